@@ -1,0 +1,13 @@
+# Flags that all our own code is compiled with: an interface target, so that nothing else gets them.
+add_library(project_flags INTERFACE)
+target_compile_options(project_flags INTERFACE -Wall -Wextra $<$<BOOL:${WARNINGS_AS_ERRORS}>:-Werror>)
+
+if(SANITIZE STREQUAL "address")
+    set(sanitizer_flags -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+elseif(SANITIZE STREQUAL "thread")
+    set(sanitizer_flags -fsanitize=thread)
+elseif(SANITIZE)
+    message(FATAL_ERROR "SANITIZE is '${SANITIZE}'; it can be empty, address or thread.")
+endif()
+add_compile_options(${sanitizer_flags})
+add_link_options(${sanitizer_flags})
