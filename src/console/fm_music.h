@@ -1,0 +1,66 @@
+// fm_music.h: the game's music on an FM chip, as an option.
+//
+// The game's own sound driver runs on and writes the PSG. Music watches the driver's channels in
+// RAM, plays their notes on a YM2413 with instruments chosen for each song, and has the PSG leave
+// out what it plays. Install it as Machine::extra; call restart() whenever the game's RAM jumps
+// (reset, saved state, rewind).
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "console/machine.h"
+
+struct OPLL;
+
+namespace fm {
+
+struct Music : sms::SoundExtra {
+    // One FM channel as it was last written to the chip.
+    struct Voice {
+        uint8_t keyed = 0;
+        uint8_t spare = 0;
+        uint16_t freq = 0xFFFF;  // block << 9 | F-number
+        uint8_t vol = 0xFF;
+        uint8_t inst = 0xFF;
+        uint16_t ptr = 0;    // the driver's place in the song when last seen
+        uint16_t count = 0;  // the driver's note countdown when last seen
+    };
+    // Where a song's data lies, by which it is recognised.
+    struct SongRange {
+        uint16_t start;
+        uint16_t end;  // exclusive
+        int32_t id;
+    };
+
+    bool trace;
+    OPLL* opll;
+    std::array<uint8_t, 224> shadow{};  // the driver's channel records as last followed
+    uint8_t dirty = 1;                  // follow them even if they did not change
+    uint8_t fresh = 1;                  // nothing followed yet: drums already struck stay silent
+    std::array<Voice, 4> voices{};
+    uint8_t hh_vol = 0x0F;
+    uint8_t sd_vol = 0x0F;
+    float lp = 0;        // low-pass filter
+    int32_t patch = -1;  // custom instrument in the chip
+    int32_t song = -1;
+    std::vector<SongRange> songs;
+    bool songs_found = false;
+    uint64_t frame = 0;
+
+    Music();
+    ~Music() override;
+    Music(const Music&) = delete;
+    Music& operator=(const Music&) = delete;
+
+    void restart();
+    void line(const sms::Machine& machine, std::vector<int16_t>& samples, size_t first) override;
+    void sync(const sms::Machine& machine);
+    void find_songs(const sms::Machine& machine);
+    void set_song(int32_t id);
+    void write(uint32_t reg, uint8_t value);  // one chip register, for trying sounds out
+};
+
+}  // namespace fm

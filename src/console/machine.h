@@ -1,0 +1,101 @@
+// machine.h: the whole console. Start reading this folder here.
+//
+// Load a ROM, reset, set the pads, call run_frame() for each frame; take the picture from
+// `vdp.pixels`, the record of what was drawn from `vdp.record` and the sound from `audio`.
+// The console knows no window, no file, no clock and no renderer.
+//
+//   z80.h, z80_ops.h   the CPU, and `zbus`, through which all its code reaches memory and ports
+//   vdp.h, psg.h       picture and sound
+//   fm_music.h         the game's music on an FM chip (ym2413.h) instead of the PSG
+//   menu_sounds.h      sound clips for our menus, played by the game's own sound driver
+//
+// One machine runs at a time in the process: `zbus` and `g_machine` belong to it. To run CPU code
+// on another machine, make it `g_machine` and call its map(); afterwards put the first one back
+// in the same way.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "console/psg.h"
+#include "console/vdp.h"
+#include "console/z80.h"
+
+namespace sms {
+
+struct Machine;
+
+inline constexpr int kRomBankSize = 0x4000;
+
+// Sound that is mixed into the console's own, called once for each line.
+struct SoundExtra {
+    uint8_t psg_mask = 0;  // bit n: channel n of the PSG is left out
+    double psg_sum = 0;    // the other channels within the sample in the making, kept by Psg::run
+
+    virtual ~SoundExtra() = default;
+    // The line's samples begin at `first`; they may be changed from there on.
+    virtual void line(const Machine& machine, std::vector<int16_t>& samples, size_t first) = 0;
+};
+
+// Runs the CPU until its T-state count is at least `target_cycles`.
+using Runner = void (*)(Machine& machine, uint64_t target_cycles);
+// Called first in every frame, before the memory is mapped: it may exchange the ROM or the banks.
+using FrameHook = void (*)(Machine& machine, void* user);
+
+struct Machine {
+    Z80 cpu{};
+    Vdp vdp;
+    Psg psg;
+    std::array<uint8_t, 0x2000> ram{};
+    std::vector<uint8_t> rom;
+    std::array<uint8_t, 3> bank{0, 1, 2};  // the ROM bank in each 16 KB slot
+    uint8_t mapper_ctl = 0;
+    // Pads: bit 0 up, 1 down, 2 left, 3 right, 4 button 1, 5 button 2; 1 is pressed.
+    uint8_t pad1 = 0;
+    uint8_t pad2 = 0;
+    uint8_t pause = 0;
+    uint8_t pause_prev = 0;
+    uint8_t io_ctl = 0xFF;
+    uint8_t mem_ctl = 0;
+    std::vector<int16_t> audio;   // stereo pairs at 48,000 Hz; whoever reads them empties it
+    SoundExtra* extra = nullptr;  // not owned
+    int32_t watch_addr = -1;      // a RAM byte whose new values are logged; -1: none
+    uint8_t watch_last = 0;
+    std::vector<uint8_t> sound_log;
+    Runner runner = nullptr;
+    uint64_t frames = 0;
+    bool no_video = false;    // draw no picture and, without `extra`, make no sound
+    int32_t line = 193;       // 0 to 261
+    int32_t lines_ahead = 0;  // lines whose CPU time a translated routine has already used
+    FrameHook frame_hook = nullptr;
+    void* hook_user = nullptr;
+
+    Machine() = default;
+    Machine(const Machine&) = default;
+    Machine& operator=(const Machine&) = default;
+    ~Machine();  // takes itself off the bus
+
+    // Takes images of at least two whole 16 KB banks; any other leaves the machine unchanged.
+    bool load_rom(const std::vector<uint8_t>& image, std::string* error = nullptr);
+    void map();  // points the pages of `zbus` at this machine's ROM banks and RAM
+    void reset();
+    void run_frame();
+
+    // Where the ROM byte at this Z80 address lies in `rom`; -1 for addresses in RAM.
+    int32_t linear_rom_address(uint16_t address) const {
+        if (address >= 0xC000) return -1;
+        if (address < 0x400) return address;  // always mapped, whatever bank slot 0 holds
+        return bank[address >> 14] * kRomBankSize + (address & (kRomBankSize - 1));
+    }
+};
+
+// The machine whose memory and ports the CPU code reaches through `zbus`; null: none.
+extern Machine* g_machine;
+
+// The runner that interprets every instruction.
+void run_interpreter(Machine& machine, uint64_t target_cycles);
+
+}  // namespace sms
