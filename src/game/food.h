@@ -1,0 +1,76 @@
+// food.h: the food at the end of a level, as tiles.
+//
+// One release of the game shows a rice ball, the other a hamburger, and the player chooses which to
+// see. A Set is one food's tiles; swaps() lists what to replace in video memory to turn one food
+// into the other, and apply() does it after every frame, since the game keeps loading its own.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace sms { struct Machine; }
+
+namespace game::food {
+
+inline constexpr int kRiceBall = 0;
+inline constexpr int kHamburger = 1;
+
+inline constexpr size_t kTileSize = 32;                // 8 rows of 4 bit planes
+inline constexpr size_t kItemTiles = 3;                // top, bottom left, bottom right
+inline constexpr size_t kItemSize = kItemTiles * kTileSize;
+inline constexpr size_t kExtraSize = 64 * kTileSize;   // the block that the game unpacks beside them
+
+struct Set {
+    bool valid = false;
+    uint8_t tiles[kItemSize] = {};
+    std::vector<uint8_t> extra;   // kExtraSize bytes, or empty
+    uint8_t top_x = 4;            // where the top tile stands within the item
+    size_t top_x_at = 0;          // where the ROM says so; 0: not found
+};
+
+struct Swap {
+    uint8_t from[kTileSize];
+    uint8_t to[kTileSize];
+};
+
+// A tile of video memory that a swap has replaced.
+struct Held {
+    uint16_t tile;
+    uint16_t swap;
+};
+
+// --- the food of a ROM, and other foods -------------------------------------------------------
+
+bool read_set(const std::vector<uint8_t>& rom, Set& out);
+bool is_hamburger(const Set& set);
+std::array<uint8_t, kItemSize> hamburger_item();
+// The rice ball's set with a hamburger that the program draws itself.
+Set drawn_hamburger(const Set& rice);
+void recolour_item(Set& set, uint8_t from, uint8_t to);
+// The three tiles' x offsets that put the item's drawn pixels in the middle of 16.
+void centred(const Set& set, int offsets[3]);
+
+// The bytes that a sealed set is made from, and that its key comes from.
+std::vector<uint8_t> block(const Set& set);
+// Opens the other release's food, carried sealed, with the food of the player's ROM as the key.
+bool unseal(const Set& own, Set& other);
+
+bool save_set(const std::string& path, const Set& set);
+bool load_set(const std::string& path, Set& set);
+
+// --- swaps in video memory --------------------------------------------------------------------
+
+std::vector<Swap> swaps(const Set& a, const Set& b);
+Swap reversed(const Swap& swap);
+// Adds the reverse of each swap unless `undo` already seeks the same tile.
+void add_reversed(std::vector<Swap>& undo, const std::vector<Swap>& swaps);
+
+void apply(uint8_t* vram, const std::vector<Swap>& swaps);
+void apply(sms::Machine& machine, const std::vector<Swap>& swaps);
+// The form for every frame: also mends replaced tiles that the game has half overwritten since.
+void apply(sms::Machine& machine, const std::vector<Swap>& swaps, std::vector<Held>& held);
+
+}  // namespace game::food

@@ -1,0 +1,203 @@
+// game.h: one running game. Start here to use this folder.
+//
+// A Game holds the console with the player's ROM in it and everything around it that belongs to
+// playing: rewind, saved states, the continue menu, the run timer, the chosen food, runs and the
+// arena, and the two pictures built last. Give load() the bytes that read_rom() (rom.h) brought,
+// then call frame() once for each game frame; take the picture from `built`, the sound from
+// `machine.audio`. It knows no window, no clock and no settings file: the application copies the
+// player's settings into the members marked so.
+//
+// One game at a time may run in a process, since the console's bus is process-wide.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <future>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "console/fm_music.h"
+#include "console/machine.h"
+#include "game/arena/arena.h"
+#include "game/food.h"
+#include "game/runs/run.h"
+#include "render/builder.h"
+#include "render/frame.h"
+#include "render/options.h"
+
+namespace game {
+
+// Every image is padded to this: the upper half is free room for texts, generated stages and arenas.
+inline constexpr size_t kPaddedRomSize = 262'144;
+
+struct Game {
+    using RunOptions = game::RunOptions;
+    using Run = game::RunState;
+    using StageMade = game::StageMade;
+
+    // Which kind of play a saved state belongs to. Bytes of the state file, so the layout is fixed.
+    struct ModeTag {
+        uint32_t seed = 0;
+        int32_t stages = 0;
+        uint8_t run = 0;
+        uint8_t interludes = 0;
+        uint8_t ending_text = 0;
+        uint8_t zero = 0;
+        bool operator==(const ModeTag&) const = default;
+    };
+
+    // One recorded frame: how to get from its image to the one before, and what it was played with.
+    struct RewindEntry {
+        std::vector<uint8_t> delta;
+        uint8_t pad1 = 0;
+        uint8_t pad2 = 0;
+        uint8_t pause = 0;
+        std::vector<int16_t> sound;
+    };
+
+    Game();
+    ~Game();
+    Game(const Game&) = delete;
+    Game& operator=(const Game&) = delete;
+
+    // --- playing (game.cpp) -------------------------------------------------------------------
+
+    // Takes a ROM as read_rom() gave it and resets the game. A wrong one changes nothing; `err` may
+    // be null and otherwise receives what to tell the player.
+    bool load(std::vector<uint8_t> rom, std::string* err);
+    void reset();
+    // Pads: 0x01 up, 0x02 down, 0x04 left, 0x08 right, 0x10 button 1, 0x20 button 2.
+    void frame(uint8_t pad1, uint8_t pad2, bool pause);
+    void set_fm(bool on);
+    // Words of the current language that are drawn in the picture; call it when the language changes.
+    void picture_words();
+    void build_picture();
+    bool title_opening_done() const;
+    // Skips the title logo's animation; true when there was one to skip. Runs one frame then.
+    bool settle_title_logo();
+
+    // --- what stands over the picture (continue_menu.cpp, hud_values.cpp) -----------------------
+
+    // May rewrite pad 1: while the menu is up, the game doesn't see the player's buttons.
+    void game_over_choice(uint8_t& pad1);
+    std::string timer_text() const;
+    // `hud_shown`: the builder laid out its own HUD for this frame.
+    void game_hud(render::Frame::Hud& hud, bool hud_shown) const;
+
+    // --- saved states (state.cpp) ---------------------------------------------------------------
+
+    void snapshot(std::vector<uint8_t>& out) const;
+    ModeTag mode_tag() const;
+    // A refused image changes nothing.
+    bool restore(const std::vector<uint8_t>& bytes, std::string* err);
+    bool save_state(const std::string& path, std::string* err) const;
+    // Starts or ends a run first when the state was saved in the other kind of play.
+    bool load_state(const std::string& path, std::string* err);
+
+    // --- rewind (rewind.cpp) --------------------------------------------------------------------
+
+    void rewind_push(uint8_t pad1, uint8_t pad2, bool pause);
+    // Goes n recorded frames back and plays one; false when there is nowhere to go back to.
+    bool rewind_step(int n);
+    bool can_rewind() const;
+    void rewind_clear();
+
+    // --- food (food_choice.cpp) -----------------------------------------------------------------
+
+    // Keeps the food of a ROM that the player gave, even of one that load() refuses. True when a new
+    // file was written; `is_hamburger` may be null.
+    bool keep_food(const std::vector<uint8_t>& rom, bool* is_hamburger);
+    void make_food_icons(const std::vector<uint8_t>& rom);
+    // Puts the ROM's own food back into video memory; the next frame shows the chosen one again.
+    void food_settle();
+
+    // --- runs (runs/run.cpp) and the arena (arena/arena.cpp) ------------------------------------
+
+    void start_run(uint32_t seed, bool reset_now);
+    void start_run(uint32_t seed, bool reset_now, const RunOptions& options);
+    void stage_ahead(int stage);
+    void run_step();
+    void end_run();
+    bool start_arena(uint32_t seed, const arena::Who* who, std::string* err);
+    void end_arena();
+
+    // --- the console and its picture ------------------------------------------------------------
+
+    sms::Machine machine{};
+    render::Builder builder;
+    const render::ArtPack* builder_pack = nullptr;  // what `builder` was made for
+    bool builder_wide = true;
+    render::Options options;                        // the application writes the picture settings
+    std::unique_ptr<render::Frame> built;           // null until the first reset
+    std::unique_ptr<render::Frame> previous;
+    bool rec = true;                                // run translated code; cleared by "--interp"
+    bool build_pictures = true;                     // cleared while a worker builds the pictures
+
+    // Counters that the picture worker compares with those it saw last.
+    int scene_cuts = 0;
+    int builder_renewals = 0;
+    int restores = 0;
+
+    int arena_round = 0;                            // the round that frame() saw last
+    int wide_width = 0;                             // picture width to keep in view; 0: all of it
+    int engine_mode = -1;                           // -1: as the environment chose; 1 run, 2 check
+    std::unique_ptr<fm::Music> music;
+    Run run;
+    std::vector<uint8_t> rom_copy;                  // the image as loaded; machine.rom gets edited
+    arena::Arena arena;
+    uint8_t arena_pads[4] = {};                     // written before each frame of a match
+
+    // --- food -----------------------------------------------------------------------------------
+
+    int food_choice = food::kRiceBall;              // a setting
+    std::string data_dir;                           // ends in "/"; empty: none
+    food::Set rom_food;
+    std::vector<food::Swap> food_swaps;             // in force
+    std::vector<food::Held> food_held;
+    std::vector<food::Swap> food_undo;              // the reverse of every swap since the last load
+    uint8_t food_tiles[food::kItemSize] = {};
+    int food_top_x = 4;
+    int food_offsets[3] = {4, 2, 10};
+    int food_key = 0;                               // what the swaps were worked out for; -1: again
+
+    // --- title screen and run timer -------------------------------------------------------------
+
+    int title_frames = 0;
+    bool show_timer = true;                         // a setting
+    int timer_state = 0;                            // 0 idle, 1 counting, 2 stopped
+    uint64_t timer_frames = 0;
+    uint16_t story_word = 0;
+    bool ending_reached = false;
+
+    // --- rewind ---------------------------------------------------------------------------------
+
+    bool rewind_on = true;                          // a setting
+    bool rewind_pushed = false;
+    size_t frame_audio_start = 0;
+    std::deque<RewindEntry> rewind_history;         // oldest first
+    std::vector<uint8_t> rewind_last;               // the newest entry's image, whole
+    std::vector<uint8_t> rewind_scratch;
+    int rewind_level = -1;
+    bool rewinding = false;
+    int frames_since_rewind = 1000;
+    bool rewind_at_end = false;
+
+    std::future<std::shared_ptr<StageMade>> ahead;  // the run's next stage, being made
+
+    // --- continue menu --------------------------------------------------------------------------
+
+    int continue_choice = 0;                        // 0 CONTINUE, 1 END
+    int continue_feed = 0;                          // frames of the game's own input still to play
+    int continue_state = 0;                         // 0 no menu, 1 up, 2 decided
+    uint8_t continue_pad = 0;
+
+private:
+    void put_rom_back();
+    void rw_capture(std::vector<uint8_t>& out) const;
+    void rw_put(const std::vector<uint8_t>& image);
+};
+
+}  // namespace game
