@@ -1,0 +1,232 @@
+// app.h: the application around the game: the one object that owns every piece of the program.
+//
+// The shell opens the window and the sound, takes the player's ROM, and runs a loop: input, the
+// game frames that are due, their sound, one picture. It knows every other part of the program;
+// none of them knows it, but for the menus, which change what the player asks them to.
+//
+// Read in this order
+//   main.cpp, start.cpp    from the command line to the first iteration
+//   loop.cpp               one iteration, step by step
+//   events.cpp             what the player does between two frames
+//   pacing.h               how many game frames are due
+//   game_frames.cpp        running them: input, the title's choice, rewind
+//   picture.cpp            drawing what is on the screen
+// The rest is found by its name. Everything runs on the main thread; only SDL's sound thread calls
+// in, through sound_feed.h.
+#pragma once
+
+#include "app/menus/menu.h"
+#include "app/pacing.h"
+#include "app/recording.h"
+#include "app/script.h"
+#include "app/settings.h"
+#include "app/sound_feed.h"
+#include "game/game.h"
+#include "gfx/device.h"
+#include "render/art_pack.h"
+#include "render/renderer.h"
+
+#include <SDL3/SDL.h>
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <string>
+#include <vector>
+
+constexpr const char* kTitle = "Tavi Brek in Solvane World";
+constexpr const char* kBuildId = "v1.0.0";  // marks the files that only the same build may use
+constexpr int kToastMs = 2500;
+
+enum class Art { Original, SixteenBit };
+
+// The circle that closes the picture before it goes back to the title or quits, and what follows.
+enum class Iris { None, Closing, Reveal };
+
+// Four gamepads play at most. Each keeps its place until it is unplugged.
+struct PadPlace {
+    SDL_Gamepad* gamepad = nullptr;
+    uint64_t active_at = 0;  // ms of its last input, 0 for none
+    bool trigger_held[2] = {false, false};
+};
+
+struct ShaderChoice {
+    std::string name;
+    int index;  // for the renderer
+};
+
+struct App {
+    ~App();
+
+    SDL_Window* window = nullptr;
+    SDL_GLContext gl_context = nullptr;  // null on SDL's GPU API
+    std::unique_ptr<gfx::Device> device;
+    render::ArtPack pack;
+    render::ArtPack pack_hd;
+
+    SDL_AudioStream* game_stream = nullptr;
+    SDL_AudioDeviceID audio_device = 0;
+    SDL_AudioStream* menu_stream = nullptr;
+    SoundFeed sound_feed;
+
+    uint64_t quit_at = 0;     // ms on the clock of now_ms(); 0: nobody asked
+    bool quit_iris = false;   // the picture closes before the program ends
+    uint64_t frame_count = 0; // iterations, counted while recording or playing a script
+    Recording record;
+    PictureSequence sequence;
+    Script script;
+
+    render::Renderer renderer;
+    game::Game game;
+    Settings settings;
+    Pacing pacing{settings};
+    std::string data_dir;       // ends with "/"
+    std::string settings_path;
+    bool portable = false;      // the data folder lies beside the program
+    std::vector<ShaderChoice> shaders;
+
+    // Pages. A page that is open stops the game; `menus` is a stack that starts with the main menu.
+    std::array<Menu, 8> menus;
+    std::deque<std::string> notices;      // messages that wait for the player to read them
+    Lobby lobby;
+    RunSetup run_setup;
+    bool menu_request = false;            // open the main menu
+    bool preset_store_request = false;    // a page changed a picture setting
+    bool mode_switch_request = false;     // switch between the two picture modes
+    uint64_t mode_switched_at = 0;        // ms, 0 once its badge has gone
+    int capture_slot = -1;                // the binding that waits for a key or a button
+    bool capture_pad = false;             // it waits for a gamepad's button
+
+    std::array<PadPlace, 4> pads;
+    // Who plays in the arena: 0 the keyboard, 1 to 4 a pad place, anything else nobody.
+    std::array<int, 4> player_source = {-1, -1, -1, -1};
+    int last_pad_player = 0;              // gave the last input: 0 the keyboard, 1 to 4 a pad place
+
+    bool running = true;
+    bool have_game = false;
+    bool fast_forward = false;
+    bool every_picture = false;           // a picture after every frame of this iteration
+    std::string toast;
+    uint64_t toast_until = 0;             // SDL ticks
+
+    bool game_step = false;               // this iteration runs the game
+    bool input_latch = false;             // buttons reach the game again once all are released
+    int title_index = -1;                 // the lit entry of the title's choice, -1 while it is closed
+    int title_last = 0;
+    bool title_armed = false;             // a press during the title's opening opens the choice
+    int button_hold = 0;                  // frames for which button 1 is held for the player
+    int back_to_title = 0;                // asked for with the original art; counts frames waited
+    bool cursor_shown = true;
+    uint8_t prev_pad_bits = 0;
+    bool prev_pause = false;
+    bool pause_held = false;
+
+    bool window_hidden = false;
+    bool window_unfocused = false;
+    bool hidden_logged = false;
+    bool no_target = false;               // the window took no picture the last time
+    bool picker_key_held = false;
+
+    Iris iris = Iris::None;
+    uint64_t iris_start = 0;
+    float iris_centre[2] = {128, 96};     // console pixels
+    bool reveal_first = false;            // the next picture is the first of the reveal
+
+    std::string written_marker;           // this run's crash marker, while it exists
+    int marker_pictures = 0;
+
+    // The picture.
+    int scale_cap[2] = {8, 4};            // largest scale of the drawn scene for each kind of art
+    std::string options_key;              // what the game's picture options were made from
+    uint32_t shown_number = 0;            // game frame of the last picture
+    bool have_shown_number = false;
+    int picture_step = 0;                 // game frames between the last two pictures
+    int draw_count = 0;
+    int shown_divisor = -2;               // frame-rate divisor last logged
+    double fast_forward_pictures = 0;
+    uint32_t drawn_number = 0;
+    float drawn_alpha = 1;
+    int drawn_width = 0;
+    int drawn_height = 0;
+    bool kept_copy = false;               // the last picture may be presented again
+    gfx::Texture* record_texture = nullptr;
+    float rom_button[4] = {0, 0, 0, 0};   // x, y, width, height in window pixels
+    double fps = 0;
+    int pictures_counted = 0;
+    double fps_updated_at = 0;            // seconds
+    bool run_cover = false;               // black until the first picture of a run is there
+    bool borderless = false;
+    SDL_Rect window_before = {0, 0, 0, 0};  // its place and size before it became borderless
+    bool maximised_before = false;
+
+    double frame_ms_sum = 0;
+
+    // start.cpp, shutdown.cpp, loop.cpp
+    bool iterate();                       // false when the program ends
+    void quit(bool from_menu);
+    uint64_t now_ms() const;              // SDL's clock, or the simulated one while recording
+    void show_toast(const std::string& text);
+    void save_settings();                 // with the picture choices in use stored in their preset
+
+    // graphics.cpp, sound.cpp
+    bool open_graphics(int width, int height);
+    void open_sound();
+    void set_volume();                    // from the settings
+    void feed_game_sound();
+    void clear_game_sound();
+    void play_menu_sound(int id);         // 0 move, 1 choose, 2 back, 3 value step, 4 digit move
+
+    // rom.cpp, quick_state.cpp
+    void find_rom(const std::string& from_command_line);
+    void take_rom(const std::string& path);
+    std::string keep_rom_copy(const std::string& path, const std::vector<uint8_t>& bytes, const std::string& name);
+    void open_rom_picker();
+    void take_picked_rom();
+    void save_quick_state();
+    void load_quick_state(const std::string& path);  // empty: the quick save
+
+    // events.cpp
+    void handle_events();
+    void read_display_hz();
+
+    // bindings.cpp: players 0 to 3
+    int key_slot(int scancode) const;     // -1: bound to nothing
+    int pad_slot(int player, int button) const;
+    bool pad_button_is(SDL_Gamepad* gamepad, int button, int slot, int player) const;
+    bool key_held(const uint8_t* state, int slot) const;
+    bool pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const;
+    uint8_t keyboard_pad_bits();
+    uint8_t gamepad_pad_bits(SDL_Gamepad* gamepad, int player) const;
+    void player_pads(uint8_t out[4]);
+
+    // game_frames.cpp
+    void read_fast_forward();
+    void run_game_frames();
+
+    // picture.cpp, present.cpp
+    void draw_picture();
+    void present(uint32_t number, bool new_picture, float alpha);
+    void return_to_title();               // settles the title, unseen behind the closed iris
+
+    // picture_options.cpp
+    Art art_in_use() const;
+    float aspect() const;                 // of the picture, width to height
+    int picture_width() const;            // console pixels
+    std::string picture_options_key() const;
+    void apply_picture_options();
+    void switch_picture_mode();
+    void set_fullscreen(bool on);
+    bool borderless_fullscreen() const;
+    void apply_shader();
+    void step_shader(int step);
+
+    // menus/
+    void build_menu();                    // from the settings
+    Menu* active_menu();                  // the page on top, or null
+    void menu_key(int key);               // a Menu::Key
+    void run_setup_key(int key);
+    void lobby_key(int controller, int key);
+    void pad_button_down(const SDL_GamepadButtonEvent& event);
+    void start_arena();
+};

@@ -1,0 +1,86 @@
+// pacing.h: how many game frames are due now.
+//
+// The console makes 59.92 frames a second; screens refresh at rates of their own. On a screen
+// whose rate is a whole multiple of the console's, the game follows the refreshes exactly, so that
+// motion never stutters. On any other, or when presenting does not wait for the screen, it follows
+// time. Only arithmetic lives here: the loop measures the time and runs the frames.
+//
+//     pacing.start_frames(seconds_since_last_time, fast_forward, window_hidden);
+//     while (pacing.frame_due()) { run one frame; pacing.frame_ran(); }
+//     pacing.end_frames();
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+struct Settings;
+
+constexpr double kConsoleRate = 59.92274340431231;  // frames a second
+
+class Pacing {
+public:
+    explicit Pacing(const Settings& settings) : settings_(settings) {}
+
+    void start_frames(double dt, bool fast_forward, bool hidden);
+    bool frame_due() const;
+    bool another_follows() const;  // after the frame that is due now
+    void frame_ran();
+    void end_frames();
+    // Nothing is owed any more: the game stood still, or starts again.
+    void reset();
+
+    // Refreshes for each game frame when the game follows the screen, else 0.
+    int refreshes_per_frame() const;
+    // The refreshes that passed in dt seconds.
+    int frames_due(double dt);
+    // Counts a refresh later when presenting shows that it belongs to the next iteration.
+    int pace_queue(int refreshes, double dt);
+    void pace_slew(int refreshes);
+    // Decides between the screen's refreshes and the clock, by how well presents keep to refreshes.
+    void set_pacing(double dt);
+    // The screen's rate may have changed: what was measured before counts no more.
+    void set_display_hz(float hz);
+    void clear_window() { pacing_window = {}; }
+
+    // The picture rate that "60 (original)" gives on this screen. *n: a new picture every n
+    // refreshes, or 0: on the first refresh after each frame's time.
+    double original_rate_divisor(int* n) const;
+    std::string frame_rate_text() const;
+    // Pictures between two game frames are wanted.
+    bool smoothing() const;
+
+    float display_hz = 60.0f;
+    uint64_t last_counter = 0;    // performance counter of the last iteration
+    double time_acc = 0;          // seconds owed to the game
+    double refresh_acc = 0;       // how far the counted refreshes lag behind the clock
+    int refresh_phase = 0;        // refreshes counted towards the next frame
+    int last_refreshes = -1;      // of this iteration, -1 when none were counted
+    int queue_carry = 0;
+    double prev_present_wait = 0;
+    double present_wait = 0;      // ms that the last present waited; the presenting step writes it
+    double slew = 0;              // 0 to 1: how far the pictures may still run behind a late one
+    bool by_clock = false;        // presents do not follow the refreshes
+    int pacing_switches = 0;
+    int frames_ran = 0;
+    int frames_due_n = 0;         // when counted by refreshes
+    double last_dt = 0;
+    double frame_period = 1 / kConsoleRate;
+
+    // What set_pacing() has seen since it last judged.
+    struct Window {
+        double refreshes = 0;
+        double errors = 0;
+        double drift = 0;
+        int samples = 0;
+        int over_quarter = 0;
+    } pacing_window;
+    int confirmations = 0;
+
+private:
+    void switch_pacing(bool to_clock, const char* why);
+
+    const Settings& settings_;
+    double half_refresh_ = 0;
+    bool by_time_ = true;
+    int cap_ = 0;
+};

@@ -1,0 +1,63 @@
+// script.h: plays a script of keys, gamepad presses, clicks and dropped files (TB_SCRIPT).
+//
+// This is how the whole program is tested: everything goes through SDL's event queue, as a player's
+// input does. Entries are FRAME:ACTION, separated by commas; FRAME counts iterations of the loop.
+//
+//     60:Return              the key, held for 4 frames
+//     90:Right*120           held for 120 frames
+//     200:Pad=a*10           a button or trigger of a virtual gamepad; Pad2= for a second one
+//     300:Click=640x400      window points
+//     310:Drop=/some/file    Unplug= and Unplug=2 take the gamepads away
+#pragma once
+
+#include <SDL3/SDL_joystick.h>
+#include <SDL3/SDL_scancode.h>
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+struct SDL_Window;
+
+struct Script {
+    struct Key {
+        int64_t frame;
+        int32_t scancode;
+    };
+    struct Event {
+        int64_t frame;
+        std::string text;
+    };
+    std::vector<Key> script_keys;
+    std::vector<int32_t> script_holds;  // frames, one for each key
+    std::vector<Event> script_events;
+
+    void parse(const std::string& text);
+    bool empty() const { return script_keys.empty() && script_events.empty(); }
+    // Puts the input that is due on this frame into SDL's event queue.
+    void play(uint64_t frame, SDL_Window* window);
+    bool is_script_pad(SDL_JoystickID id) const;
+    // The keyboard as the program sees it: the real one and the script's held keys.
+    const uint8_t* keyboard_state();
+
+private:
+    struct Pad {
+        SDL_JoystickID id = 0;
+        SDL_Joystick* joystick = nullptr;
+    };
+    struct PadRelease {
+        int64_t frame;
+        int pad;
+        int button;  // -1 for an axis
+        int axis;
+    };
+    void press_pad(int64_t frame, int pad, const std::string& name, int hold);
+    void unplug(int pad);
+
+    std::array<uint8_t, SDL_SCANCODE_COUNT> held_{};
+    std::array<int64_t, SDL_SCANCODE_COUNT> release_at_{};
+    std::array<uint8_t, SDL_SCANCODE_COUNT> merged_{};
+    std::array<Pad, 2> pads_;
+    std::vector<PadRelease> releases_;
+};

@@ -1,0 +1,116 @@
+// settings.h: the player's choices, and the text file "settings.ini" that keeps them.
+//
+// One member for each line of the file. The picture choices exist twice: the six members in use,
+// and a preset for each of the two picture modes ("Original" and "Remastered"). Whoever changes
+// one of the six and saves calls store_preset() first; App::save_settings() does both.
+//
+// Files of earlier versions are read too: load() fills what they lack and converts what has moved.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <string>
+
+// What a key or a gamepad button can be bound to, in the order of the binding lists.
+enum BindingSlot {
+    kUp,
+    kDown,
+    kLeft,
+    kRight,
+    kPunch,
+    kJump,
+    kPause,
+    kThird,  // gets off a vehicle in the arena
+    kRewind,
+    kFastForward,
+    kOriginal,  // switches between the two picture modes
+    kSaveState,
+    kLoadState,
+    kMenu,
+    kBindingSlots
+};
+using BindingList = std::array<int, kBindingSlots>;
+
+// Gamepad buttons are SDL's numbers; the two analogue triggers get numbers of their own.
+constexpr int kLeftTrigger = 32;
+constexpr int kRightTrigger = 33;
+
+// Keys are SDL scancodes.
+constexpr BindingList kDefaultKeys = {82, 81, 80, 79, 29, 27, 40, 6, 6, 43, 63, 64, 65, 41};
+constexpr BindingList kDefaultPadButtons = {11, 12, 13, 14, 2, 0, 6, 3, kLeftTrigger, kRightTrigger, 9, 7, 8, 4};
+
+// The picture choices that each picture mode keeps for itself.
+struct PicturePreset {
+    int art;
+    int widescreen;
+    int smooth;
+    int fx3d;
+    int hud;
+    int shake;
+    bool operator==(const PicturePreset&) const = default;
+};
+
+struct Settings {
+    std::string rom;                // the ROM to load at the start
+    std::string language = "auto";  // or a language's key
+    int widescreen = 1;             // 0 4:3, 1 the window's shape, 2 16:10, 3 16:9, 4 21:9, 5 32:9
+    int smooth = 1;                 // motion between the game's frames: 0 off, 1 on fast screens, 2 on
+    int vsync = 1;
+    int fps = 0;                    // pictures a second: 0 the screen's rate, 60 the console's
+    std::string shader = "sharp";
+    int fx3d = 1;                   // shadows
+    float strength = 0.5f;          // kept for the file's sake: the picture always uses 0.5
+    int integer_scale = 0;
+    int enhanced = 1;               // the picture mode: 0 original, 1 remastered
+    std::array<PicturePreset, 2> preset = {{{0, 1, 0, 0, 0, 0}, {1, 1, 1, 1, 1, 1}}};
+    bool presets_read = false;      // these three tell which version wrote the file
+    bool wide_per_art = false;
+    bool pad_by_name = false;
+    // 1: the player's changed buttons name places on the pad, whatever is printed on them.
+    std::array<int, 4> pad_place = {0, 0, 0, 0};
+    int art = 1;                    // 0 the console's own, 1 the 16-bit pack, 2 the HD pack
+    int fullscreen = 0;
+    int fullscreen_chosen = 0;      // the player has chosen; before that a handheld starts fullscreen
+    int fullscreen_exclusive = 0;   // 1: the system's own fullscreen in place of a borderless window
+    int show_fps = 0;
+    int volume = 100;
+    int fm_music = 0;
+    int hud = 1;
+    std::array<int, 4> swap_p = {0, 0, 0, 0};  // punch and jump change places
+    int shake = 1;
+    BindingList keys = kDefaultKeys;
+    std::array<BindingList, 4> pad_buttons = {kDefaultPadButtons, kDefaultPadButtons, kDefaultPadButtons,
+                                              kDefaultPadButtons};
+    std::array<int, 4> rumble = {1, 1, 1, 1};
+    int rewind = 1;
+    int run_seed_hud = 1;
+    int run_timer = 0;
+    int arena = 0;
+    int arena_bots = 3;
+    int arena_lives = 5;
+    int arena_enemies = 0;
+    int arena_target = 20;
+    int arena_cpu = 1;
+    int arena_time = 0;             // minutes, 0 without a limit
+    int arena_stage = 0;
+    int arena_teams = 0;
+    int food = 0;
+    int pack_ask = 0;               // the art pack at a start: 0 make it, 1 ask first, 2 leave it
+    int run_length = 12;
+    int run_interludes = 1;
+    int run_lives = 3;
+    std::map<std::string, float> params;  // of the post shaders, "shader/parameter"
+
+    // Leaves everything as it is when there is no file. Bad values fall back; they never fail.
+    void load(const std::string& path);
+    // False when the file could not be written; the old one is then still whole.
+    bool save(const std::string& path) const;
+
+    // Copies the six picture choices in use into the preset of the picture mode in use, and back.
+    void store_preset();
+    void use_preset();
+
+    // Fills the slots from kRewind on of a binding list from before these existed.
+    static void take_new_defaults(BindingList& list, bool keyboard);
+};

@@ -1,0 +1,43 @@
+// sound_feed.h: keeps the game's sound flowing into the sound device without a gap.
+//
+// The game makes sound at its own pace, the device takes it at another. The feed holds the queue
+// between them near a target by playing up to 1 % faster or slower, which nobody hears. When the
+// queue runs dry all the same, the sound fades out, and in again, instead of clicking.
+#pragma once
+
+#include <SDL3/SDL_audio.h>
+
+#include <atomic>
+#include <cstdint>
+#include <vector>
+
+constexpr int kSoundRate = 48000;
+
+// Shared with SDL's sound thread: but for the two atomics, only touched while the stream is locked.
+struct SoundFeed {
+    int16_t last_left = 0;
+    int16_t last_right = 0;
+    bool faded = true;             // silent now: the next sound fades in
+    float target = 1440.0f;        // sample frames that should wait in the queue
+    float min_target = 1440.0f;
+    std::atomic<bool> started = false;
+    std::atomic<int> underruns = 0;
+
+    struct Plan {
+        int silence;  // sample frames to put ahead of the sound
+        float ratio;  // how much faster than normal to play
+    };
+    // `samples` are `frames` stereo pairs, of which one game frame lasts per_frame.
+    Plan prepare(int queued, int16_t* samples, int frames, int per_frame);
+    void reset();
+};
+
+namespace ffsound {
+// Fast-forwarded sound is dropped, as it once was (TB_FF_SOUND_OLD).
+bool old();
+// Makes the sound n times shorter, and a little quieter.
+void squeeze(std::vector<int16_t>& samples, int n);
+}  // namespace ffsound
+
+// SDL asks for sound that isn't there (a get-callback; `app` is the App).
+void SDLCALL on_sound_needed(void* app, SDL_AudioStream* stream, int additional, int total);

@@ -1,0 +1,49 @@
+// platform.h: the few things that SDL does not do for us.
+//
+// Everything here may refuse or do nothing; the game plays on without. A port to another system
+// replaces platform.cpp and nothing else. Nothing here knows the game or the application.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <vector>
+
+struct SDL_Window;
+
+namespace platform {
+
+// Asks the system to wake us on time instead of gathering wake-ups to save power.
+void keep_timers_precise();
+
+// Puts the calling thread before ordinary ones: it feeds the sound and the screen.
+void raise_thread_class();
+
+// Logs what is known of the window's screen; `reason` says on which occasion.
+void log_screen(SDL_Window* window, const char* reason);
+
+// A program that we start and write to. No shell reads the arguments.
+//
+//     Child encoder;
+//     if (encoder.start({"ffmpeg", "-i", "-", path}, &error)) encoder.write(data, size);
+//     encoder.finish();
+class Child {
+public:
+    Child() = default;
+    Child(const Child&) = delete;
+    Child& operator=(const Child&) = delete;
+    ~Child() { finish(); }
+
+    // The first argument names the program, which is looked for as a shell would.
+    bool start(const std::vector<std::string>& arguments, std::string* error);
+    bool running() const { return pipe_ >= 0; }
+    // False once the program has gone or reads no more.
+    bool write(const void* data, size_t size);
+    // Ends its input and waits for it. True when it reported success.
+    bool finish();
+
+private:
+    int pipe_ = -1;
+    int process_ = -1;
+};
+
+}  // namespace platform
