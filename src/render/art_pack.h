@@ -1,0 +1,105 @@
+// art_pack.h: remastered art, as it is kept in a pack file.
+//
+// A pack replaces the console's tiles with pictures or with a piece of a repeating material, has
+// its own colours for the console's 64, and brings backdrops made of layers which move at their own
+// speeds. The scene builder draws with it; the renderer draws the backdrops.
+//
+// Pixels are 0xAARRGGBB everywhere.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace render {
+
+struct ArtPack {
+    struct Tile {
+        enum Kind : uint32_t { kPictures, kMaterial };
+
+        uint32_t kind = kPictures;
+        uint32_t index = 0;  // first pixel in `pixels`, or place in `materials`
+        uint32_t count = 1;  // pictures to choose from, one after another
+    };
+
+    struct Material {
+        int32_t width = 0;
+        int32_t height = 0;
+        int32_t cell = 32;  // size of the pieces that are placed at random
+        uint8_t randomised = 0;
+        int32_t bias = 0;  // kept from the file, used by nothing
+        std::vector<uint32_t> pixels;
+    };
+
+    struct Layer {
+        enum Flag : uint32_t {
+            kClampRows = 1,       // the first and the last row go on for ever
+            kWrapRows = 2,        // the picture repeats upwards and downwards
+            kClampBelow = 4,      // only the last row goes on
+            kUnderLimit = 8,      // hidden above the frame's gate_row
+            kSway = 16,           // rows wave as water does
+            kShade = 32,          // darkens what is behind instead of covering it
+            kAtWater = 256,       // follows the water line
+            kWater = 512,         // shows the sky above it as if reflected
+            kSkyHoles = 1024,     // set by the renderer: see Renderer::make_scenery
+            kDitheredSea = 2048,  // set by the renderer
+        };
+
+        int32_t width = 0;
+        int32_t height = 0;
+        int32_t y = 0;       // screen line of the top row
+        float parallax = 0;  // how much of the camera's way it goes, across
+        float drift = 0;     // the same, up and down
+        uint32_t flags = 0;
+        float extra1 = 0;  // own speed in pixels a frame, across
+        float extra2 = 0;  // the same, up and down
+        std::vector<uint32_t> pixels;
+        std::vector<uint8_t> row_kinds;  // 0: the row is empty, 1: partly filled, 2: solid
+    };
+
+    struct Backdrop {
+        enum Weather : int32_t { kNoWeather, kSparks, kBubbles, kSnow, kMist };
+
+        uint8_t colour = 0;  // the console's background colour that it replaces
+        uint8_t level = 0;   // 0: any level
+        float param1 = 0;    // tint of the scene in front of it: red
+        float param2 = 0;    // green
+        float param3 = 0;    // blue
+        float param4 = 0;    // amount
+        float param5 = 0;
+        uint8_t title_only = 0;  // found only by the title's own lookup
+        int32_t param6 = kNoWeather;
+        float param7 = 0;    // how dense the weather is, 0 to 1
+        uint32_t tint1 = 0;  // the weather's two colours, 0xRRGGBB
+        uint32_t tint2 = 0;
+        float param8 = 0;  // brightness of the scene in front of it
+        std::vector<Layer> layers;
+    };
+
+    static constexpr int32_t kNoLevel = static_cast<int32_t>(0xC0000000);
+
+    std::unordered_map<uint64_t, Tile> tiles;
+    std::vector<uint32_t> pixels;
+    std::vector<Material> materials;
+    std::vector<Backdrop> backdrops;
+    std::array<uint32_t, 64> palette{};  // 0xRRGGBB for each console colour
+    uint8_t has_palette = 0;
+    int32_t scale = 1;  // a tile picture is 8 x scale pixels wide and high
+
+    // The scene builder remembers here which backdrop belongs to a background colour in
+    // `lookup_level`; an entry without a value hasn't been looked up yet. Only one build at a time
+    // uses a pack, so this needs no lock.
+    using Lookup = std::array<std::optional<const Backdrop*>, 64>;
+    mutable int32_t lookup_level = kNoLevel;
+    mutable Lookup lookup_exact;
+    mutable Lookup lookup_any;
+
+    // Replaces everything with the file's contents. After a failure the pack is empty and *error
+    // (when given) says why.
+    bool load(const std::string& path, std::string* error);
+};
+
+}  // namespace render

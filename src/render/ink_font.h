@@ -1,0 +1,18 @@
+// ink_font.h: the 8 x 8 font of the characters 32 to 126, which texts over the picture use.
+//
+// It starts as a plain font of our own and takes the game's letters once a ROM is there.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace render {
+
+constexpr int kInkGlyphs = 95;
+
+// Which columns (bit 0 is the left one) and rows (bit 0 is the top one) of each character hold ink.
+// Menus read them to centre letters by what is seen of them.
+extern std::array<uint8_t, kInkGlyphs> g_ink_cols;
+extern std::array<uint8_t, kInkGlyphs> g_ink_rows;
+
+}  // namespace render
