@@ -1,0 +1,19 @@
+// env.h: environment switches, each read once.
+//
+// A switch is declared where it is used and keeps its value for the life of the process:
+//
+//     static const bool trace = env_is_set("TB_FM_TRACE");
+#pragma once
+
+#include <optional>
+#include <string>
+
+// True when the variable exists, whatever it holds.
+bool env_is_set(const char* name);
+
+// The variable's number, or `fallback` when it is absent. Text without a number counts as 0, so
+// that NAME=off is off for switches that ask for a non-zero number.
+double env_number(const char* name, double fallback = 0);
+
+// The variable's text, or nothing when it is absent.
+std::optional<std::string> env_text(const char* name);

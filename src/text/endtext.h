@@ -1,0 +1,39 @@
+// endtext.h: the story of the game's ending, in the player's language.
+//
+// The story scrolls by from the ROM image. When the scroll is about to reach it, this layer writes
+// the translated story in its place; saved states say which language stood there.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace sms {
+struct Machine;
+}
+
+namespace endtext {
+
+// A letter of the story on screen.
+struct Cell {
+    uint8_t row, column;  // in the name table
+    uint8_t shift;        // drawn half a cell further right
+    uint32_t code_point;
+};
+static_assert(sizeof(Cell) == 8);
+
+void apply(const std::vector<uint8_t>& rom);  // once for each loaded ROM
+void reset(sms::Machine& machine);            // puts the game's own story back
+void frame(sms::Machine& machine);            // before and after each game frame
+
+void rom_copied();                       // the unedited image is back: the story isn't in it
+void rom_copied(sms::Machine& machine);  // a stage's image came in: write the story again
+
+// One byte of a saved state: 0 when the ending isn't on, else 0x80 plus the story's language.
+uint8_t state_tag(const sms::Machine& machine);
+void restore(sms::Machine& machine, uint8_t tag);
+
+// The letters on screen now. The picture worker sets its copy for its own thread.
+void shown(const sms::Machine& machine, std::vector<Cell>& cells);
+void set_shown_override(const std::vector<Cell>* cells);
+
+}  // namespace endtext

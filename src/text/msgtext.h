@@ -1,0 +1,66 @@
+// msgtext.h: the game's own message boxes, in the player's language.
+//
+// When the game opens a box, this layer writes the translated message into the free banks of the
+// machine's ROM image and points the game at it, so the game itself draws the letters. It leaves
+// the game's own English wherever it doesn't find what it needs in the image.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace sms {
+struct Machine;
+}
+
+namespace msgtext {
+
+// A letter that the scene builder draws over the box.
+struct Letter {
+    uint16_t time;  // the game's frame counter at which it appears
+    uint8_t row, column;
+    uint8_t shift;  // drawn half a cell further right
+    uint32_t code_point;
+};
+
+// What the game's message box shows now.
+struct Shown {
+    uint8_t open : 1 = 0;
+    uint16_t vram_address = 0;  // name-table cell of the box's top left corner
+    uint16_t start_time = 0;    // the game's frame counter when the text began
+    uint8_t columns = 0, rows = 0;
+    const std::vector<Letter>* letters = nullptr;
+};
+static_assert(sizeof(Shown) == 16 && sizeof(Letter) == 12);
+
+// Once for each loaded ROM: finds the messages, their pointer table and the font.
+void apply(const std::vector<uint8_t>& rom);
+
+// Hooks of the running game.
+void opening(sms::Machine& machine, int box);         // the game opens this message box
+void wrote(sms::Machine& machine, uint16_t pointer);  // the game used this message pointer
+void frame(const sms::Machine& machine);              // after each game frame
+void reset();                                         // forgets the open box
+void rom_copied(sms::Machine& machine);               // the machine's ROM image was replaced
+
+void set_run(bool on);        // runs show texts of their own
+void hold_english(bool held);  // while an art pack is made from the English game
+void language_changed();
+
+// Four bytes of a saved state: the open box, its pointer and its language.
+void snapshot_tail(uint8_t out[4]);
+void restore_tail(sms::Machine& machine, const uint8_t* tail, size_t size);
+
+// The box as the picture shows it. The picture worker sets its copy for its own thread.
+Shown shown();
+void set_shown_override(const Shown* shown);
+
+// Eight rows of eight pixels, bit 7 left; null when the set has no such glyph.
+const uint8_t* jp_glyph(uint32_t code_point);
+
+}  // namespace msgtext
+
+// The game's font from the ROM: 64 glyphs of 8 rows for the codes 0x20 to 0x5F. False when the ROM
+// is too short to hold it.
+bool read_rom_font(std::span<const uint8_t> rom, uint8_t out[512]);

@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string_view>
+
+#include "base/bytes.h"
+#include "base/crc32.h"
+#include "base/safe_file.h"
+#include "base/sha1.h"
+
+namespace {
+
+std::span<const uint8_t> bytes_of(std::string_view text) {
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+std::string content(const std::string& path) {
+    std::ostringstream text;
+    text << std::ifstream(path, std::ios::binary).rdbuf();
+    return text.str();
+}
+
+}  // namespace
+
+TEST(Digests, MatchPublishedValues) {
+    EXPECT_EQ(crc32(bytes_of("123456789")), 0xCBF43926u);
+    EXPECT_EQ(crc32(bytes_of("6789"), crc32(bytes_of("12345"))), 0xCBF43926u);
+
+    const std::string million(1'000'000, 'a');
+    const std::pair<std::string_view, const char*> cases[] = {
+        {"", "da39a3ee5e6b4b0d3255bfef95601890afd80709"},
+        {"abc", "a9993e364706816aba3e25717850c26c9cd0d89d"},
+        // 56 bytes: the length no longer fits behind the message in one block.
+        {"abcdbcdecdefdefgefghfghighijhijkijkljklmklmnlmnomnopnopq",
+         "84983e441c3bd26ebaae4aa1f95129e5e54670f1"},
+        {million, "34aa973cd4c4daa4f61eeb2bdbad27316534016f"},
+    };
+    for (const auto& [text, digest] : cases) EXPECT_EQ(sha1_hex(bytes_of(text)), digest);
+}
+
+TEST(ByteReader, StopsAtTheEndForGood) {
+    const uint8_t bytes[] = {0x34, 0x12, 0x78, 0x56, 0x34};
+    ByteReader reader{bytes};
+    EXPECT_EQ(reader.u16(), 0x1234);
+    EXPECT_EQ(reader.u32(), 0u);  // one byte short
+    EXPECT_FALSE(reader.ok);
+    EXPECT_EQ(reader.u8(), 0) << "a value after a failed read is none, though bytes are left";
+    EXPECT_EQ(read_u16(bytes, 4), 0);
+    EXPECT_EQ(read_u32(bytes, SIZE_MAX), 0u);
+}
+
+TEST(SafeFile, KeepsTheOldFileUntilTheNewOneIsWhole) {
+    const auto folder = std::filesystem::path(testing::TempDir()) / "safe_file_test";
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder);
+    const std::string path = folder / "state";
+
+    FILE* file = open_write_temp(path);
+    ASSERT_NE(file, nullptr);
+    std::fputs("old", file);
+    EXPECT_FALSE(std::filesystem::exists(path));
+    EXPECT_TRUE(commit_write_temp(file, path));
+    EXPECT_EQ(content(path), "old");
+
+    // A full disk: every write to this device fails when it is flushed.
+    FILE* full = std::fopen("/dev/full", "wb");
+    if (full) {
+        std::fputs("new", full);
+        EXPECT_FALSE(commit_write_temp(full, path));
+        EXPECT_EQ(content(path), "old");
+    }
+
+    // The target is a folder with something in it: the move must fail and leave nothing behind.
+    std::filesystem::create_directories(folder / "taken" / "child");
+    file = open_write_temp(folder / "taken");
+    ASSERT_NE(file, nullptr);
+    EXPECT_FALSE(commit_write_temp(file, folder / "taken"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "taken.tmp"));
+
+    EXPECT_EQ(open_write_temp(folder / "missing" / "state"), nullptr);
+}
