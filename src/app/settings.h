@@ -64,9 +64,6 @@ struct Settings {
     int integer_scale = 0;
     int enhanced = 1;               // the picture mode: 0 original, 1 remastered
     std::array<PicturePreset, 2> preset = {{{0, 1, 0, 0, 0, 0}, {1, 1, 1, 1, 1, 1}}};
-    bool presets_read = false;      // these three tell which version wrote the file
-    bool wide_per_art = false;
-    bool pad_by_name = false;
     // 1: the player's changed buttons name places on the pad, whatever is printed on them.
     std::array<int, 4> pad_place = {0, 0, 0, 0};
     int art = 1;                    // 0 the console's own, 1 the 16-bit pack, 2 the HD pack
