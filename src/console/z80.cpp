@@ -1,0 +1,184 @@
+#include "console/z80.h"
+
+#include <array>
+#include <utility>
+
+#include "console/z80_instructions.h"
+#include "console/z80_ops.h"
+
+ZBus zbus;
+
+namespace {
+
+// ---- The interpreter: one function for each opcode, in the tables of the opcode chart. Each is
+// called with PC at the opcode (the last byte of it that was read), prefixes already passed.
+
+using Handler = int (*)(Z80&);
+using Table = std::array<Handler, 256>;
+
+int finish(Z80& cpu, int t_states) {
+    cpu.cycles += t_states;
+    return t_states;
+}
+
+template <int operand_bytes>
+uint16_t fetch_operand(Z80& cpu) {
+    uint16_t operand = 0;
+    if constexpr (operand_bytes == 1) operand = z80_read(cpu.PC + 1);
+    if constexpr (operand_bytes == 2) operand = z80_read16(cpu.PC + 1);
+    cpu.PC += 1 + operand_bytes;
+    return operand;
+}
+
+template <int op, Z80Index index>
+int step_main(Z80& cpu) {
+    const uint16_t operand = fetch_operand<z80_operand_bytes(op, index)>(cpu);
+    z80_count_fetches(cpu, 1);
+    return finish(cpu, z80_t_states(op, index) + z80_run<op, index>(cpu, operand));
+}
+
+template <int op>
+int step_cb(Z80& cpu) {
+    fetch_operand<0>(cpu);
+    z80_count_fetches(cpu, 1);
+    return finish(cpu, z80_cb_t_states(op) + z80_run_cb<op>(cpu));
+}
+
+// Here the displacement stands before the opcode, which is not counted as a fetch.
+template <int op, Z80Index index>
+int step_indexed_cb(Z80& cpu) {
+    const uint8_t displacement = z80_read(cpu.PC - 1);
+    fetch_operand<0>(cpu);
+    return finish(cpu, z80_cb_t_states(op, index) + z80_run_cb<op, index>(cpu, displacement));
+}
+
+template <int op>
+int step_ed(Z80& cpu) {
+    const uint16_t operand = fetch_operand<z80_ed_operand_bytes(op)>(cpu);
+    z80_count_fetches(cpu, 1);
+    return finish(cpu, z80_ed_t_states(op) + z80_run_ed<op>(cpu, operand));
+}
+
+template <typename MakeHandler>
+constexpr Table make_table(MakeHandler handler) {
+    return [&]<int... ops>(std::integer_sequence<int, ops...>) {
+        return Table{handler.template operator()<ops>()...};
+    }(std::make_integer_sequence<int, 256>{});
+}
+
+constexpr Table kCb = make_table([]<int op>() -> Handler { return step_cb<op>; });
+constexpr Table kEd = make_table([]<int op>() -> Handler { return step_ed<op>; });
+
+template <Z80Index index>
+constexpr Table kIndexedCb =
+    make_table([]<int op>() -> Handler { return step_indexed_cb<op, index>; });
+
+int step_cb_prefix(Z80& cpu) {
+    z80_count_fetches(cpu, 1);
+    return kCb[z80_read(++cpu.PC)](cpu);
+}
+
+int step_ed_prefix(Z80& cpu) {
+    z80_count_fetches(cpu, 1);
+    return kEd[z80_read(++cpu.PC)](cpu);
+}
+
+template <Z80Index index>
+int step_indexed_cb_prefix(Z80& cpu) {
+    z80_count_fetches(cpu, 1);
+    cpu.PC += 2;
+    return kIndexedCb<index>[z80_read(cpu.PC)](cpu);
+}
+
+// Before another prefix, a DD or FD is a step of its own and changes nothing; the last one counts.
+constexpr bool is_prefix(int op) { return op == 0xDD || op == 0xED || op == 0xFD; }
+
+int step_lone_prefix(Z80& cpu) { return finish(cpu, 4); }
+
+template <Z80Index index>
+constexpr Table kIndexed = make_table([]<int op>() -> Handler {
+    if constexpr (is_prefix(op)) return step_lone_prefix;
+    else if constexpr (op == 0xCB) return step_indexed_cb_prefix<index>;
+    else return step_main<op, index>;
+});
+
+template <Z80Index index>
+int step_index_prefix(Z80& cpu) {
+    z80_count_fetches(cpu, 1);
+    return kIndexed<index>[z80_read(++cpu.PC)](cpu);
+}
+
+constexpr Table kMain = make_table([]<int op>() -> Handler {
+    if constexpr (op == 0xCB) return step_cb_prefix;
+    else if constexpr (op == 0xDD) return step_index_prefix<Z80Index::IX>;
+    else if constexpr (op == 0xED) return step_ed_prefix;
+    else if constexpr (op == 0xFD) return step_index_prefix<Z80Index::IY>;
+    else return step_main<op, Z80Index::HL>;
+});
+
+// What both interrupts do before they jump.
+void enter_interrupt(Z80& cpu) {
+    if (cpu.halted) {
+        cpu.halted = 0;
+        cpu.PC++;  // it returns behind the HALT
+    }
+    cpu.IFF1 = 0;
+    z80_count_fetches(cpu, 1);
+    z80_push16(cpu, cpu.PC);
+}
+
+// Whether an opcode ends a basic block; see z80_ends_block().
+constexpr bool main_ends_block(int op) {
+    if (op < 0x40) return op == 0x31 || (op >= 0x10 && (op & 7) == 0);  // LD SP,nn; DJNZ and JR
+    if (op < 0xC0) return op == 0x76;                                   // HALT
+    switch (op & 7) {
+        case 0: case 2: case 4: case 7:  // RET cc, JP cc, CALL cc, RST
+            return true;
+    }
+    return op == 0xC3 || op == 0xC9 || op == 0xCD ||  // JP, RET, CALL
+           op == 0xE9 || op == 0xF9 || op == 0xFB;    // JP (HL), LD SP,HL, EI
+}
+
+constexpr bool ed_ends_block(int op) {
+    const bool returns = (op & 0xC7) == 0x45, repeats = z80_ed_is_block(op) && (op & 0x10);
+    return returns || repeats || op == 0x7B;  // LD SP,(nn)
+}
+
+}  // namespace
+
+void z80_reset(Z80& cpu) {
+    cpu = {};
+    cpu.A = cpu.F = 0xFF;
+    cpu.SP = 0xFFFF;
+}
+
+int z80_irq(Z80& cpu) {
+    if (!cpu.IFF1 || cpu.ei_shadow) return 0;
+    enter_interrupt(cpu);
+    cpu.IFF2 = 0;
+    // In mode 0 the console's bus answers with the same RST 0x38 that mode 1 always runs.
+    z80_jump(cpu, cpu.IM == 2 ? z80_read16(cpu.I << 8 | 0xFF) : 0x0038);
+    return finish(cpu, cpu.IM == 2 ? 19 : 13);
+}
+
+int z80_nmi(Z80& cpu) {
+    enter_interrupt(cpu);
+    z80_jump(cpu, 0x0066);
+    return finish(cpu, 11);
+}
+
+int z80_step(Z80& cpu) {
+    cpu.ei_shadow = 0;
+    if (cpu.halted) {
+        z80_count_fetches(cpu, 1);
+        return finish(cpu, 4);
+    }
+    return kMain[z80_read(cpu.PC)](cpu);
+}
+
+bool z80_ends_block(uint16_t address) {
+    const uint8_t op = z80_read(address), next = z80_read(address + 1);
+    if (op == 0xED) return ed_ends_block(next);
+    const bool prefixed = op == 0xDD || op == 0xFD;
+    return main_ends_block(prefixed ? next : op);
+}

@@ -1,0 +1,67 @@
+// z80.h: the console's CPU: its registers, the bus it sees, and one instruction at a time.
+//
+// Whoever runs a machine fills the pages and handlers of `zbus`, then calls z80_step() over and
+// over. The CPU never decides when an interrupt happens: the runner asks z80_irq() between two
+// instructions while the video chip holds its interrupt line.
+//
+// The code that is translated ahead of time (translated/) works on the same record with the same
+// operations (z80_ops.h), so either may go on where the other stopped.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+
+// All that the CPU remembers. Saved states hold this record byte for byte: its layout never changes.
+struct Z80 {
+    uint8_t A, F, B, C, D, E, H, L;
+    uint8_t A2, F2, B2, C2, D2, E2, H2, L2;  // the alternate set (AF', BC', DE', HL')
+    uint16_t IX, IY, SP;
+    uint16_t PC;      // the next instruction; while halted, the HALT itself
+    uint16_t MEMPTR;  // internal address register, seen only in flags 3 and 5 of BIT n,(HL)
+    uint8_t I, R;     // bits 0 to 6 of R count opcode fetches, bit 7 keeps what LD R,A put there
+    uint8_t IFF1, IFF2, IM;
+    uint8_t halted;
+    uint8_t ei_shadow;  // 1 between EI and the instruction after it: no interrupt is taken there
+    uint8_t unused[7];  // always 0, so that equal CPUs have equal bytes
+    uint64_t cycles;    // T-states since z80_reset()
+};
+static_assert(std::is_trivially_copyable_v<Z80> && sizeof(Z80) == 48);
+static_assert(offsetof(Z80, IX) == 16 && offsetof(Z80, I) == 26 && offsetof(Z80, halted) == 31);
+static_assert(offsetof(Z80, ei_shadow) == 32 && offsetof(Z80, cycles) == 40);
+
+enum Z80Flag : uint8_t {
+    kFlagC = 0x01,  // carry
+    kFlagN = 0x02,  // the last operation subtracted
+    kFlagP = 0x04,  // parity or signed overflow
+    kFlagX = 0x08,  // undocumented copy of a result's bit 3
+    kFlagH = 0x10,  // carry out of bit 3
+    kFlagY = 0x20,  // undocumented copy of a result's bit 5
+    kFlagZ = 0x40,
+    kFlagS = 0x80,
+};
+
+// The 64 KB that the CPU sees, in pages of 1 KB, and what answers its ports.
+struct ZBus {
+    const uint8_t* read[64];                         // never null while a machine is mapped
+    uint8_t* write[64];                              // null: the write goes to on_write
+    void (*on_write)(uint16_t address, uint8_t value);
+    uint8_t (*on_in)(uint16_t port);
+    void (*on_out)(uint16_t port, uint8_t value);
+};
+extern ZBus zbus;
+
+void z80_reset(Z80& cpu);
+
+// Offers a maskable interrupt. Returns the T-states that it took, or 0 when the CPU refuses it.
+int z80_irq(Z80& cpu);
+
+// Takes the non-maskable interrupt (the pause button). Returns its T-states.
+int z80_nmi(Z80& cpu);
+
+// Runs one instruction, or 4 T-states of a halted CPU, or a lone prefix. Returns its T-states.
+int z80_step(Z80& cpu);
+
+// Whether the instruction at `address` ends a basic block: it may jump, it changes SP as a whole or
+// it changes when interrupts are taken. Translated and interpreted code stop at the same places.
+bool z80_ends_block(uint16_t address);
