@@ -1,0 +1,5 @@
+#version 450
+// The same picture by the earlier, slower steps, kept to compare speed and pixels.
+#extension GL_GOOGLE_include_directive : require
+#define COMPOSITE_OLD
+#include "composite.glsl"
