@@ -1,0 +1,47 @@
+// block_runtime.h: runs the game's code as translated blocks, and interprets where there is none.
+//
+// run_rec() is the machine's usual runner. A block is found by the address in the ROM that PC stands
+// for, one look into a table. Interrupts are offered between blocks only, so the interpreted
+// stretches stop where blocks would: run_interp_blocks(), which only interprets, therefore runs the
+// very same game and shows whether the blocks are right.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace sms {
+struct Machine;
+}
+
+namespace rt {
+
+struct Stats {
+    uint64_t blocks = 0;      // blocks run
+    uint64_t stretches = 0;   // interpreted stretches
+    uint64_t missed = 0;      // places in the ROM where a stretch began because no block starts there
+};
+extern Stats stats;  // counts since the program started
+
+// Call it for every ROM that is loaded, before anything runs.
+void init(size_t rom_size);
+
+bool is_block_start(int linear, uint16_t address);
+
+// Lets a halted CPU wait until its cycle count reaches `target_cycles`.
+void halt_wait(sms::Machine& machine, uint64_t target_cycles);
+
+// Runs the block at PC, or one interpreted stretch; looks at neither interrupts nor HALT.
+void step_block(sms::Machine& machine);
+
+// Interprets up to the end of a basic block, a HALT or the start of a translated block.
+void interpret_until_block(sms::Machine& machine, bool book_as_missed);
+
+// The two runners (sms::Runner).
+void run_rec(sms::Machine& machine, uint64_t target_cycles);
+void run_interp_blocks(sms::Machine& machine, uint64_t target_cycles);
+
+// Writes the missed places as lines "linear address, Z80 address, times". The translator reads such
+// a file, so that the next build has blocks there.
+void dump_missed(const char* path);
+
+}  // namespace rt

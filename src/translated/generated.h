@@ -1,0 +1,99 @@
+// generated.h: what the translated game code and the rest of the program know of each other.
+//
+// At build time tools/translate/ turns the Z80 code of one ROM image into C++, twice over:
+//   blocks    one function for each straight stretch of code. The default runner calls them one
+//             after the other and offers interrupts in between (block_runtime.h).
+//   routines  one function for each routine with all its loops and calls; off unless TB_ENGINE asks
+//             for them (engine.h runs them on trial).
+// Both leave the machine exactly as z80_step() would, since they are made of the same instructions
+// (console/z80_instructions.h). Where a game patch belongs, they call its hook (patches.h).
+#pragma once
+
+#include <cstdint>
+
+#include "console/z80.h"
+
+namespace sms {
+struct Machine;
+}
+
+// A block or routine is known by two addresses, and runs only when both match: the linear one says
+// which bytes of the ROM it was made from, the other at which Z80 address they were seen.
+struct RecBlock {
+    uint32_t linear;
+    uint32_t address;
+    void (*run)(Z80& cpu);
+};
+extern const RecBlock rec_blocks[];  // in ascending linear order, as are the routines
+extern const int rec_block_count;
+
+// The image that the code was made from, the only one that the program plays; and the other
+// revision of the same game, which it recognises and refuses (empty and 0 when none was given).
+extern const char rec_rom_sha1[];  // 40 lower-case hexadecimal digits
+extern const uint32_t rec_rom_crc32;
+extern const char rec_other_rom_sha1[];
+extern const uint32_t rec_other_rom_crc32;
+
+namespace engine {
+
+// What a routine or a patch reaches the machine through.
+struct Ctx {
+    sms::Machine* machine;
+    Z80* cpu;  // the machine's own record
+
+    // Asked at every loop edge of a routine: true when it must write PC and return at once.
+    bool stop();
+    // A CALL. True when the caller must return at once, without touching PC.
+    bool call_to(uint16_t target, uint16_t return_address, uint16_t entry_sp);
+    // A jump out of the routine's own code; the routine's last act.
+    void jump_to(uint16_t target, uint16_t entry_sp);
+};
+
+struct Override {
+    const char* label;  // the routine's name in TB_ENGINE
+    uint32_t linear;
+    uint32_t address;
+    void (*run)(Ctx& ctx);
+};
+extern const Override kOverrides[];
+extern const int kOverrideCount;
+
+// The scan-line clock, which only routines and their engine keep: the cycle count at which the
+// current line ends, and how many line ends were passed since the trial began.
+extern uint64_t g_clock;
+extern int32_t g_lines;
+
+// A place in the game's code where a patch may act before the instruction at `start` runs.
+struct PatchSite {
+    uint32_t patch;  // index into kPatchNames and patch_on
+    uint16_t start;
+    uint16_t end;  // equal to start, but for hooks::interpret, which runs the code up to here
+    uint32_t argument;
+};
+
+inline constexpr int kPatchCount = 7;
+inline constexpr const char* kPatchNames[kPatchCount] = {
+    "boatdive", "coins", "flamescroll", "msgtext", "observe", "shaftcam", "spawn"};
+extern uint8_t patch_on[kPatchCount];  // a site calls its hook only when this is exactly 1
+
+// The hooks that stand at the sites; tools/translate/sites.h says which stands where.
+namespace hooks {
+void boatdive(Ctx& ctx, const PatchSite& site);
+void boatdive_list(Ctx& ctx, const PatchSite& site);
+void coins_asked(Ctx& ctx, const PatchSite& site);
+void coins_engine(Ctx& ctx, const PatchSite& site);
+void flamebehind(Ctx& ctx, const PatchSite& site);
+void flamescroll(Ctx& ctx, const PatchSite& site);
+void interpret(Ctx& ctx, const PatchSite& site);
+void msgtext_opening(Ctx& ctx, const PatchSite& site);
+void msgtext_wrote(Ctx& ctx, const PatchSite& site);
+void observe_clear(Ctx& ctx, const PatchSite& site);
+void observe_spawn(Ctx& ctx, const PatchSite& site);
+void shaftcam(Ctx& ctx, const PatchSite& site);
+void shaftcam_line(Ctx& ctx, const PatchSite& site);
+void spawn_after(Ctx& ctx, const PatchSite& site);
+void spawn_before(Ctx& ctx, const PatchSite& site);
+void spawn_tail(Ctx& ctx, const PatchSite& site);
+}  // namespace hooks
+
+}  // namespace engine
