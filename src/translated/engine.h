@@ -1,0 +1,43 @@
+// engine.h: runs whole translated routines of the game, on trial.
+//
+// A routine runs its loops and calls in one go, past the end of the scan line. The engine therefore
+// saves the machine first, and keeps the result only when no interrupt fell due meanwhile;
+// otherwise it puts everything back and lets the blocks run the same code. Off unless TB_ENGINE
+// names routines. Routines meet the engine through engine::Ctx (generated.h).
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+
+#include "translated/generated.h"
+
+namespace engine {
+
+// Which routines run: "1", "on" or "all" for every one, a list of labels parted by commas, or none.
+void configure(const char* choice);
+void configure_from_env();  // the first call takes TB_ENGINE's choice, later ones do nothing
+bool any_enabled();
+
+// Call it for every ROM that is loaded, after rt::init().
+void init(size_t rom_size);
+
+// The enabled routine that begins there, or null.
+const Override* at(int linear, uint16_t address);
+
+struct Stats {
+    uint64_t kept = 0;
+    uint64_t put_back = 0;
+    uint64_t retired = 0;
+};
+extern Stats stats;  // counts since the program started
+
+// The two runners (sms::Runner): the usual one, and one that runs original and routine from the
+// same state, compares all that they changed, and goes on with the original's result.
+void run(sms::Machine& machine, uint64_t target_cycles);
+void run_verify(sms::Machine& machine, uint64_t target_cycles);
+
+uint64_t verify_report(FILE* file);  // returns the number of mismatches
+void print_stats(FILE* file);
+
+}  // namespace engine
