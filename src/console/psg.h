@@ -21,10 +21,12 @@ struct Psg {
     uint8_t latched = 0;  // register that a data byte goes to: channel * 2, + 1 for its volume
     std::array<uint16_t, 4> counter{};
     std::array<uint8_t, 4> output{1, 1, 1, 1};
-    uint16_t lfsr = 0x8000;     // the noise; never 0
-    uint8_t spare_byte = 0xFF;  // the spare fields only keep their place in saved states
+    uint16_t lfsr = 0x8000;            // the noise; never 0
+    uint8_t spare_byte = 0xFF;         // the spare fields only keep their place in saved states
+    std::array<uint8_t, 5> padding{};  // named, so that saved states hold no stray bytes
     double spare_frac = 0;
     int32_t rate = kSampleRate;
+    std::array<uint8_t, 4> more_padding{};
     double sum = 0;  // of all channels over the counts of the sample in the making
     double spare_sum = 0;
     uint32_t ticks = 0;  // counts in the sample in the making

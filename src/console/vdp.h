@@ -35,8 +35,7 @@ struct FrameRecord {
 // Saved states hold the bytes of this record as they lie in memory: never move a field.
 struct Vdp {
     std::array<uint8_t, 0x4000> vram{};
-    std::array<uint8_t, 32>
-        cram{};  // 0-15 background, 16-31 sprites; 2 bits each of red, green, blue
+    std::array<uint8_t, 32> cram{};  // 16 background and 16 sprite colours, 0b00BBGGRR
     std::array<uint8_t, 16> reg{};
     uint16_t addr = 0;         // of the data port, 14 bits
     uint8_t code = 0;          // 0 read VRAM, 1 write VRAM, 2 write a register, 3 write CRAM
@@ -47,7 +46,8 @@ struct Vdp {
     uint8_t line_irq = 0;      // 1 while a line interrupt waits
     uint8_t line_counter = 0;  // lines until the next line interrupt
     uint8_t vscroll = 0;       // register 9 as it was at line 0
-    int32_t line = 0;          // 0 to 261
+    std::array<uint8_t, 2> padding{};  // named, so that saved states hold no stray bytes
+    int32_t line = 0;                  // 0 to 261
     std::array<uint32_t, kPictureWidth * kPictureHeight> pixels{};  // 0xFFRRGGBB, row by row
     FrameRecord record;
     uint32_t frames = 0;
