@@ -172,6 +172,7 @@ struct App {
     // graphics.cpp, sound.cpp
     bool open_graphics(int width, int height);
     void open_sound();
+    void close_sound();
     void set_volume();                    // from the settings
     void feed_game_sound();
     void clear_game_sound();
@@ -193,8 +194,11 @@ struct App {
     // bindings.cpp: players 0 to 3
     int key_slot(int scancode) const;     // -1: bound to nothing
     int pad_slot(int player, int button) const;
+    // On this pad the player's binding goes by what is printed on the button.
+    bool binding_follows_label(SDL_Gamepad* gamepad, int slot, int player) const;
     bool pad_button_is(SDL_Gamepad* gamepad, int button, int slot, int player) const;
     bool key_held(const uint8_t* state, int slot) const;
+    bool trigger_held(SDL_Gamepad* gamepad, int button) const;
     bool pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const;
     uint8_t keyboard_pad_bits();
     uint8_t gamepad_pad_bits(SDL_Gamepad* gamepad, int player) const;
@@ -230,3 +234,8 @@ struct App {
     void pad_button_down(const SDL_GamepadButtonEvent& event);
     void start_arena();
 };
+
+// The older bindings, which know no slots from rewind on (TB_BINDS_OLD).
+bool old_bindings();
+// On such a pad "A" confirms with the east button; on others the south button confirms.
+bool east_is_a(SDL_Gamepad* gamepad);

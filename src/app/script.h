@@ -52,6 +52,7 @@ private:
         int button;  // -1 for an axis
         int axis;
     };
+    void play_event(const Event& event, SDL_Window* window);
     void press_pad(int64_t frame, int pad, const std::string& name, int hold);
     void unplug(int pad);
 

@@ -1,0 +1,124 @@
+// The sound device, with one stream for the game and one for the menus.
+
+#include "app/app.h"
+#include "console/menu_sounds.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr SDL_AudioSpec kSoundFormat = {SDL_AUDIO_S16LE, 2, kSoundRate};
+constexpr int kBytesPerFrame = 4;
+constexpr int kFastForwardSqueeze = 4;
+
+// A stream that plays on `device`, or null with the reason in SDL_GetError().
+SDL_AudioStream* open_stream(SDL_AudioDeviceID device, SDL_AudioStreamCallback callback, void* user) {
+    SDL_AudioStream* stream = SDL_CreateAudioStream(&kSoundFormat, &kSoundFormat);
+    if (!stream) return nullptr;
+    if ((!callback || SDL_SetAudioStreamGetCallback(stream, callback, user)) && SDL_BindAudioStream(device, stream)) {
+        return stream;
+    }
+    SDL_DestroyAudioStream(stream);
+    return nullptr;
+}
+
+class StreamLock {
+public:
+    explicit StreamLock(SDL_AudioStream* stream) : stream_(stream) { SDL_LockAudioStream(stream); }
+    ~StreamLock() { SDL_UnlockAudioStream(stream_); }
+    StreamLock(const StreamLock&) = delete;
+    StreamLock& operator=(const StreamLock&) = delete;
+
+private:
+    SDL_AudioStream* stream_;
+};
+
+}  // namespace
+
+// Sound is optional: whatever fails here, the game plays on in silence.
+void App::open_sound() {
+    SDL_SetHint("SDL_AUDIO_DEVICE_SAMPLE_FRAMES", "512");
+    audio_device = SDL_OpenAudioDevice(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &kSoundFormat);
+    if (audio_device == 0) return;
+    game_stream = open_stream(audio_device, on_sound_needed, this);
+    if (!game_stream) {
+        SDL_Log("sound: %s", SDL_GetError());
+        SDL_CloseAudioDevice(audio_device);
+        audio_device = 0;
+        return;
+    }
+    menu_stream = open_stream(audio_device, nullptr, nullptr);
+    if (!menu_stream) SDL_Log("menu sounds: %s", SDL_GetError());
+    set_volume();
+    SDL_ResumeAudioDevice(audio_device);
+}
+
+void App::close_sound() {
+    SDL_DestroyAudioStream(menu_stream);
+    SDL_DestroyAudioStream(game_stream);
+    if (audio_device != 0) SDL_CloseAudioDevice(audio_device);
+    menu_stream = nullptr;
+    game_stream = nullptr;
+    audio_device = 0;
+}
+
+void App::set_volume() {
+    const float gain = float(settings.volume) / 100;
+    if (game_stream) SDL_SetAudioStreamGain(game_stream, gain);
+    if (menu_stream) SDL_SetAudioStreamGain(menu_stream, gain);
+}
+
+void App::clear_game_sound() {
+    if (!game_stream) {
+        sound_feed.reset();
+        return;
+    }
+    const StreamLock lock(game_stream);
+    SDL_ClearAudioStream(game_stream);
+    sound_feed.reset();
+}
+
+void App::feed_game_sound() {
+    std::vector<int16_t>& samples = game.machine.audio;
+    record.sound_frames_made += samples.size() / 2;
+    if (record.recording) record.add_game_sound(samples, frame_count);
+    if (fast_forward && ffsound::old()) {
+        clear_game_sound();
+        samples.clear();
+    }
+    if (fast_forward) ffsound::squeeze(samples, kFastForwardSqueeze);
+    if (samples.empty() || !game_stream) {
+        samples.clear();
+        return;
+    }
+
+    const StreamLock lock(game_stream);
+    sound_feed.min_target = window_hidden ? 2880.0f : 1440.0f;
+    int queued = std::max(SDL_GetAudioStreamQueued(game_stream), 0) / kBytesPerFrame;
+    if (float(queued) > 4 * sound_feed.target) {
+        SDL_ClearAudioStream(game_stream);
+        sound_feed.reset();
+        queued = 0;
+    }
+    const int frames = int(samples.size() / 2);
+    const SoundFeed::Plan plan =
+        sound_feed.prepare(queued, samples.data(), frames, int(pacing.frame_period * kSoundRate));
+    SDL_SetAudioStreamFrequencyRatio(game_stream, plan.ratio);
+    if (plan.silence > 0) {
+        const std::vector<int16_t> silence(2 * size_t(plan.silence));
+        SDL_PutAudioStreamData(game_stream, silence.data(), plan.silence * kBytesPerFrame);
+    }
+    SDL_PutAudioStreamData(game_stream, samples.data(), frames * kBytesPerFrame);
+    samples.clear();
+}
+
+void App::play_menu_sound(int id) {
+    // Moving a digit sounds like moving through entries.
+    const auto clip_id = id == 4 ? menu_sfx::Id::Move : menu_sfx::Id(id);
+    const std::vector<int16_t>& clip = menu_sfx::clip(clip_id);
+    if (record.recording) record.mix(record.sound_place(frame_count), clip);
+    if (!menu_stream || clip.empty()) return;
+    // A quick player is not kept listening to the moves before.
+    SDL_ClearAudioStream(menu_stream);
+    SDL_PutAudioStreamData(menu_stream, clip.data(), int(clip.size() * sizeof clip[0]));
+}

@@ -1,0 +1,84 @@
+#include "platform/platform.h"
+
+#include <SDL3/SDL.h>
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
+#include <cstring>
+
+namespace platform {
+
+void keep_timers_precise() { prctl(PR_SET_TIMERSLACK, 1UL); }
+
+void raise_thread_class() { SDL_SetCurrentThreadPriority(SDL_THREAD_PRIORITY_HIGH); }
+
+void log_screen(SDL_Window* window, const char* reason) {
+    const SDL_DisplayID display = SDL_GetDisplayForWindow(window);
+    const SDL_DisplayMode* mode = SDL_GetCurrentDisplayMode(display);
+    const char* name = SDL_GetDisplayName(display);
+    if (!mode) {
+        SDL_Log("screen (%s): not known", reason);
+        return;
+    }
+    SDL_Log("screen (%s): \"%s\", %dx%d at %.3f Hz, density %.1f", reason, name ? name : "?", mode->w, mode->h,
+            mode->refresh_rate, mode->pixel_density);
+}
+
+bool Child::start(const std::vector<std::string>& arguments, std::string* error) {
+    finish();
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0) {
+        *error = std::strerror(errno);
+        return false;
+    }
+    // A child that goes away must show as a failed write, not end this program.
+    std::signal(SIGPIPE, SIG_IGN);
+
+    std::vector<char*> argv;
+    for (const std::string& argument : arguments) argv.push_back(const_cast<char*>(argument.c_str()));
+    argv.push_back(nullptr);
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_adddup2(&actions, ends[0], STDIN_FILENO);
+    const int failure = posix_spawnp(&process_, argv[0], &actions, nullptr, argv.data(), environ);
+    posix_spawn_file_actions_destroy(&actions);
+    close(ends[0]);
+    if (failure != 0) {
+        close(ends[1]);
+        *error = std::strerror(failure);
+        return false;
+    }
+    pipe_ = ends[1];
+    return true;
+}
+
+bool Child::write(const void* data, size_t size) {
+    const char* at = static_cast<const char*>(data);
+    while (size > 0) {
+        const ssize_t written = ::write(pipe_, at, size);
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) return false;
+        at += written;
+        size -= size_t(written);
+    }
+    return true;
+}
+
+bool Child::finish() {
+    if (!running()) return false;
+    close(pipe_);
+    pipe_ = -1;
+    int status = 0;
+    while (waitpid(process_, &status, 0) < 0) {
+        if (errno != EINTR) return false;
+    }
+    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+}  // namespace platform
