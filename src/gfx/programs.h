@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 namespace gfx {
 
@@ -49,6 +50,6 @@ struct Program {
 extern const std::span<const Program> kPrograms;
 
 // Null when there is no program of that name.
-const Program* find_program(const char* name);
+const Program* find_program(std::string_view name);
 
 }  // namespace gfx
