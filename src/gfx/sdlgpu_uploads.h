@@ -1,0 +1,51 @@
+// sdlgpu_uploads.h: memory that the GPU fetches uploads from.
+//
+// The uploads of a frame share one block, handed out piece by piece and started afresh every frame.
+// What doesn't fit gets a block of its own, for that one upload. Only the SDL GPU device includes
+// this.
+//
+//   UploadSpace space = uploads.take(size);   // no memory: space.transfer is null
+//   memcpy(space.write_to, data, size);
+//   uploads.written(space);
+//   ... record the upload from space.transfer at space.offset ...
+//   uploads.release(space);
+#pragma once
+
+#include <SDL3/SDL_gpu.h>
+
+#include <cstddef>
+#include <cstdint>
+
+namespace gfx {
+
+struct UploadSpace {
+    SDL_GPUTransferBuffer* transfer = nullptr;
+    uint32_t offset = 0;
+    uint32_t size = 0;
+    uint8_t* write_to = nullptr;
+    bool temporary = false;
+};
+
+class Uploads {
+public:
+    explicit Uploads(SDL_GPUDevice* gpu) : device(gpu) {}
+    ~Uploads() { SDL_ReleaseGPUTransferBuffer(device, ring); }
+    Uploads(const Uploads&) = delete;
+    Uploads& operator=(const Uploads&) = delete;
+
+    UploadSpace take(size_t bytes);
+    void written(const UploadSpace& space);
+    void release(const UploadSpace& space);
+    // The frame's commands are on their way to the GPU: the next upload starts a new round.
+    void next_round() { restart = true; }
+
+private:
+    SDL_GPUTransferBuffer* make(size_t size);
+
+    SDL_GPUDevice* device;
+    SDL_GPUTransferBuffer* ring = nullptr;  // made by the first upload
+    uint32_t next_free = 0;
+    bool restart = true;
+};
+
+}  // namespace gfx
