@@ -63,15 +63,17 @@ template <typename MakeHandler>
 constexpr Table make_table(MakeHandler handler) {
     return [&]<int... ops>(std::integer_sequence<int, ops...>) {
         return Table{handler.template operator()<ops>()...};
-    }(std::make_integer_sequence<int, 256>{});
+    }
+    (std::make_integer_sequence<int, 256>{});
 }
 
 constexpr Table kCb = make_table([]<int op>() -> Handler { return step_cb<op>; });
 constexpr Table kEd = make_table([]<int op>() -> Handler { return step_ed<op>; });
 
 template <Z80Index index>
-constexpr Table kIndexedCb =
-    make_table([]<int op>() -> Handler { return step_indexed_cb<op, index>; });
+constexpr Table kIndexedCb = make_table([]<int op>() -> Handler {
+    return step_indexed_cb<op, index>;
+});
 
 int step_cb_prefix(Z80& cpu) {
     z80_count_fetches(cpu, 1);
@@ -91,15 +93,22 @@ int step_indexed_cb_prefix(Z80& cpu) {
 }
 
 // Before another prefix, a DD or FD is a step of its own and changes nothing; the last one counts.
-constexpr bool is_prefix(int op) { return op == 0xDD || op == 0xED || op == 0xFD; }
+constexpr bool is_prefix(int op) {
+    return op == 0xDD || op == 0xED || op == 0xFD;
+}
 
-int step_lone_prefix(Z80& cpu) { return finish(cpu, 4); }
+int step_lone_prefix(Z80& cpu) {
+    return finish(cpu, 4);
+}
 
 template <Z80Index index>
 constexpr Table kIndexed = make_table([]<int op>() -> Handler {
-    if constexpr (is_prefix(op)) return step_lone_prefix;
-    else if constexpr (op == 0xCB) return step_indexed_cb_prefix<index>;
-    else return step_main<op, index>;
+    if constexpr (is_prefix(op))
+        return step_lone_prefix;
+    else if constexpr (op == 0xCB)
+        return step_indexed_cb_prefix<index>;
+    else
+        return step_main<op, index>;
 });
 
 template <Z80Index index>
@@ -109,11 +118,16 @@ int step_index_prefix(Z80& cpu) {
 }
 
 constexpr Table kMain = make_table([]<int op>() -> Handler {
-    if constexpr (op == 0xCB) return step_cb_prefix;
-    else if constexpr (op == 0xDD) return step_index_prefix<Z80Index::IX>;
-    else if constexpr (op == 0xED) return step_ed_prefix;
-    else if constexpr (op == 0xFD) return step_index_prefix<Z80Index::IY>;
-    else return step_main<op, Z80Index::HL>;
+    if constexpr (op == 0xCB)
+        return step_cb_prefix;
+    else if constexpr (op == 0xDD)
+        return step_index_prefix<Z80Index::IX>;
+    else if constexpr (op == 0xED)
+        return step_ed_prefix;
+    else if constexpr (op == 0xFD)
+        return step_index_prefix<Z80Index::IY>;
+    else
+        return step_main<op, Z80Index::HL>;
 });
 
 // What both interrupts do before they jump.
@@ -132,7 +146,10 @@ constexpr bool main_ends_block(int op) {
     if (op < 0x40) return op == 0x31 || (op >= 0x10 && (op & 7) == 0);  // LD SP,nn; DJNZ and JR
     if (op < 0xC0) return op == 0x76;                                   // HALT
     switch (op & 7) {
-        case 0: case 2: case 4: case 7:  // RET cc, JP cc, CALL cc, RST
+        case 0:
+        case 2:
+        case 4:
+        case 7:  // RET cc, JP cc, CALL cc, RST
             return true;
     }
     return op == 0xC3 || op == 0xC9 || op == 0xCD ||  // JP, RET, CALL

@@ -12,19 +12,21 @@
 #include <cstdint>
 #include <type_traits>
 
-// All that the CPU remembers. Saved states hold this record byte for byte: its layout never changes.
+// All that the CPU remembers. Saved states hold this record byte for byte: its layout never
+// changes.
 struct Z80 {
-    uint8_t A, F, B, C, D, E, H, L;
-    uint8_t A2, F2, B2, C2, D2, E2, H2, L2;  // the alternate set (AF', BC', DE', HL')
-    uint16_t IX, IY, SP;
-    uint16_t PC;      // the next instruction; while halted, the HALT itself
-    uint16_t MEMPTR;  // internal address register, seen only in flags 3 and 5 of BIT n,(HL)
-    uint8_t I, R;     // bits 0 to 6 of R count opcode fetches, bit 7 keeps what LD R,A put there
-    uint8_t IFF1, IFF2, IM;
-    uint8_t halted;
-    uint8_t ei_shadow;  // 1 between EI and the instruction after it: no interrupt is taken there
-    uint8_t unused[7];  // always 0, so that equal CPUs have equal bytes
-    uint64_t cycles;    // T-states since z80_reset()
+    uint8_t A = 0, F = 0, B = 0, C = 0, D = 0, E = 0, H = 0, L = 0;
+    uint8_t A2 = 0, F2 = 0, B2 = 0, C2 = 0, D2 = 0, E2 = 0, H2 = 0, L2 = 0;  // AF', BC', DE', HL'
+    uint16_t IX = 0, IY = 0, SP = 0;
+    uint16_t PC = 0;      // the next instruction; while halted, the HALT itself
+    uint16_t MEMPTR = 0;  // internal address register, seen only in flags 3 and 5 of BIT n,(HL)
+    uint8_t I = 0;
+    uint8_t R = 0;  // bits 0 to 6 count opcode fetches, bit 7 keeps what LD R,A put there
+    uint8_t IFF1 = 0, IFF2 = 0, IM = 0;
+    uint8_t halted = 0;
+    uint8_t ei_shadow = 0;   // 1 between EI and the instruction after it, which no interrupt parts
+    uint8_t unused[7] = {};  // always 0, so that equal CPUs have equal bytes
+    uint64_t cycles = 0;     // T-states since z80_reset()
 };
 static_assert(std::is_trivially_copyable_v<Z80> && sizeof(Z80) == 48);
 static_assert(offsetof(Z80, IX) == 16 && offsetof(Z80, I) == 26 && offsetof(Z80, halted) == 31);
@@ -43,8 +45,8 @@ enum Z80Flag : uint8_t {
 
 // The 64 KB that the CPU sees, in pages of 1 KB, and what answers its ports.
 struct ZBus {
-    const uint8_t* read[64];                         // never null while a machine is mapped
-    uint8_t* write[64];                              // null: the write goes to on_write
+    const uint8_t* read[64];  // never null while a machine is mapped
+    uint8_t* write[64];       // null: the write goes to on_write
     void (*on_write)(uint16_t address, uint8_t value);
     uint8_t (*on_in)(uint16_t port);
     void (*on_out)(uint16_t port, uint8_t value);

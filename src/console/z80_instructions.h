@@ -22,22 +22,22 @@ enum class Z80Index { HL, IX, IY };
 // T-states of the unprefixed instructions; branches not taken. 0 for the four prefixes.
 inline constexpr uint8_t kZ80MainTStates[256] = {
     // 0  1   2   3   4   5   6   7   8   9   A   B   C   D   E   F
-    4,  10, 7,  6,  4,  4,  7,  4,  4,  11, 7,  6,  4,  4,  7,  4,   // 00
-    8,  10, 7,  6,  4,  4,  7,  4,  12, 11, 7,  6,  4,  4,  7,  4,   // 10
-    7,  10, 16, 6,  4,  4,  7,  4,  7,  11, 16, 6,  4,  4,  7,  4,   // 20
-    7,  10, 13, 6,  11, 11, 10, 4,  7,  11, 13, 6,  4,  4,  7,  4,   // 30
-    4,  4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7,  4,   // 40
-    4,  4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7,  4,   // 50
-    4,  4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7,  4,   // 60
-    7,  7,  7,  7,  7,  7,  4,  7,  4,  4,  4,  4,  4,  4,  7,  4,   // 70
-    4,  4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7,  4,   // 80
-    4,  4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7,  4,   // 90
-    4,  4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7,  4,   // A0
-    4,  4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7,  4,   // B0
-    5,  10, 10, 10, 10, 11, 7,  11, 5,  10, 10, 0,  10, 17, 7,  11,  // C0
-    5,  10, 10, 11, 10, 11, 7,  11, 5,  4,  10, 11, 10, 0,  7,  11,  // D0
-    5,  10, 10, 19, 10, 11, 7,  11, 5,  4,  10, 4,  10, 0,  7,  11,  // E0
-    5,  10, 10, 4,  10, 11, 7,  11, 5,  6,  10, 4,  10, 0,  7,  11,  // F0
+    4, 10, 7,  6,  4,  4,  7,  4,  4,  11, 7,  6,  4,  4,  7, 4,   // 00
+    8, 10, 7,  6,  4,  4,  7,  4,  12, 11, 7,  6,  4,  4,  7, 4,   // 10
+    7, 10, 16, 6,  4,  4,  7,  4,  7,  11, 16, 6,  4,  4,  7, 4,   // 20
+    7, 10, 13, 6,  11, 11, 10, 4,  7,  11, 13, 6,  4,  4,  7, 4,   // 30
+    4, 4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7, 4,   // 40
+    4, 4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7, 4,   // 50
+    4, 4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7, 4,   // 60
+    7, 7,  7,  7,  7,  7,  4,  7,  4,  4,  4,  4,  4,  4,  7, 4,   // 70
+    4, 4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7, 4,   // 80
+    4, 4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7, 4,   // 90
+    4, 4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7, 4,   // A0
+    4, 4,  4,  4,  4,  4,  7,  4,  4,  4,  4,  4,  4,  4,  7, 4,   // B0
+    5, 10, 10, 10, 10, 11, 7,  11, 5,  10, 10, 0,  10, 17, 7, 11,  // C0
+    5, 10, 10, 11, 10, 11, 7,  11, 5,  4,  10, 11, 10, 0,  7, 11,  // D0
+    5, 10, 10, 19, 10, 11, 7,  11, 5,  4,  10, 4,  10, 0,  7, 11,  // E0
+    5, 10, 10, 4,  10, 11, 7,  11, 5,  6,  10, 4,  10, 0,  7, 11,  // F0
 };
 
 // Whether an unprefixed instruction works on the byte at HL: with a prefix, on the one at IX+d.
@@ -50,16 +50,29 @@ constexpr bool z80_uses_memory_at_hl(int op) {
 // Bytes after the opcode, without the displacement of IX+d.
 constexpr int z80_immediate_bytes(int op) {
     switch (op) {
-        case 0x01: case 0x11: case 0x21: case 0x31:                        // LD rr,nn
-        case 0x22: case 0x2A: case 0x32: case 0x3A:                        // to and from (nn)
-        case 0xC3: case 0xCD:                                              // JP, CALL
+        case 0x01:
+        case 0x11:
+        case 0x21:
+        case 0x31:  // LD rr,nn
+        case 0x22:
+        case 0x2A:
+        case 0x32:
+        case 0x3A:  // to and from (nn)
+        case 0xC3:
+        case 0xCD:  // JP, CALL
             return 2;
-        case 0x10: case 0x18: case 0x20: case 0x28: case 0x30: case 0x38:  // DJNZ, JR
-        case 0xD3: case 0xDB:                                              // OUT (n),A; IN A,(n)
+        case 0x10:
+        case 0x18:
+        case 0x20:
+        case 0x28:
+        case 0x30:
+        case 0x38:  // DJNZ, JR
+        case 0xD3:
+        case 0xDB:  // OUT (n),A; IN A,(n)
             return 1;
     }
-    if (op >= 0xC0 && ((op & 7) == 2 || (op & 7) == 4)) return 2;          // JP cc; CALL cc
-    if ((op & 0xC7) == 0x06 || (op & 0xC7) == 0xC6) return 1;              // LD r,n; ADD A,n ...
+    if (op >= 0xC0 && ((op & 7) == 2 || (op & 7) == 4)) return 2;  // JP cc; CALL cc
+    if ((op & 0xC7) == 0x06 || (op & 0xC7) == 0xC6) return 1;      // LD r,n; ADD A,n ...
     return 0;
 }
 
@@ -81,9 +94,13 @@ constexpr int z80_cb_t_states(int op, Z80Index index = Z80Index::HL) {
     return bit ? 12 : 15;
 }
 
-constexpr bool z80_ed_is_block(int op) { return (op & 0xE4) == 0xA0; }  // LDI to OTDR
+constexpr bool z80_ed_is_block(int op) {
+    return (op & 0xE4) == 0xA0;
+}  // LDI to OTDR
 
-constexpr int z80_ed_operand_bytes(int op) { return (op & 0xC7) == 0x43 ? 2 : 0; }
+constexpr int z80_ed_operand_bytes(int op) {
+    return (op & 0xC7) == 0x43 ? 2 : 0;
+}
 
 constexpr int z80_ed_t_states(int op) {
     if (z80_ed_is_block(op)) return 16;
@@ -104,8 +121,8 @@ inline uint8_t z80_register(const Z80& cpu) {
         const uint16_t pair = index == Z80Index::IX ? cpu.IX : cpu.IY;
         return number == 4 ? pair >> 8 : pair & 0xFF;
     } else {
-        constexpr uint8_t Z80::* registers[8] = {&Z80::B, &Z80::C, &Z80::D, &Z80::E,
-                                                 &Z80::H, &Z80::L, nullptr, &Z80::A};
+        constexpr uint8_t Z80::*registers[8] = {&Z80::B, &Z80::C, &Z80::D, &Z80::E,
+                                                &Z80::H, &Z80::L, nullptr, &Z80::A};
         return cpu.*registers[number];
     }
 }
@@ -117,8 +134,8 @@ inline void z80_set_register(Z80& cpu, uint8_t value) {
         uint16_t& pair = index == Z80Index::IX ? cpu.IX : cpu.IY;
         pair = number == 4 ? value << 8 | (pair & 0xFF) : (pair & 0xFF00) | value;
     } else {
-        constexpr uint8_t Z80::* registers[8] = {&Z80::B, &Z80::C, &Z80::D, &Z80::E,
-                                                 &Z80::H, &Z80::L, nullptr, &Z80::A};
+        constexpr uint8_t Z80::*registers[8] = {&Z80::B, &Z80::C, &Z80::D, &Z80::E,
+                                                &Z80::H, &Z80::L, nullptr, &Z80::A};
         cpu.*registers[number] = value;
     }
 }
@@ -181,7 +198,9 @@ inline uint8_t z80_rotate(Z80& cpu, uint8_t v) {
     return operations[number](cpu, v);
 }
 
-inline void z80_jump(Z80& cpu, uint16_t target) { cpu.PC = cpu.MEMPTR = target; }
+inline void z80_jump(Z80& cpu, uint16_t target) {
+    cpu.PC = cpu.MEMPTR = target;
+}
 
 inline void z80_jump_relative(Z80& cpu, uint16_t distance) {
     z80_jump(cpu, cpu.PC + static_cast<int8_t>(distance));
@@ -363,10 +382,14 @@ inline int z80_run_c0_ff(Z80& cpu, uint16_t operand) {
 template <int op, Z80Index index = Z80Index::HL>
 [[gnu::always_inline]] inline int z80_run(Z80& cpu, uint16_t operand = 0) {
     static_assert(op != 0xCB && op != 0xDD && op != 0xED && op != 0xFD, "a prefix runs nothing");
-    if constexpr (op < 0x40) return z80_run_00_3f<op, index>(cpu, operand);
-    else if constexpr (op < 0x80) return z80_run_40_7f<op, index>(cpu, operand);
-    else if constexpr (op < 0xC0) return z80_run_80_bf<op, index>(cpu, operand);
-    else return z80_run_c0_ff<op, index>(cpu, operand);
+    if constexpr (op < 0x40)
+        return z80_run_00_3f<op, index>(cpu, operand);
+    else if constexpr (op < 0x80)
+        return z80_run_40_7f<op, index>(cpu, operand);
+    else if constexpr (op < 0xC0)
+        return z80_run_80_bf<op, index>(cpu, operand);
+    else
+        return z80_run_c0_ff<op, index>(cpu, operand);
 }
 
 // CB: rotates, BIT, RES and SET. With IX+d the result also lands in the register that the opcode
@@ -406,8 +429,8 @@ template <int op>
         steps[op & 3](cpu, step);
         if constexpr ((op & 0x10) != 0) {  // the repeating forms run again until they are done
             const bool ports = op & 2;
-            const bool again = ports ? cpu.B != 0
-                                     : (cpu.F & kFlagP) && !((op & 3) == 1 && (cpu.F & kFlagZ));
+            const bool again =
+                ports ? cpu.B != 0 : (cpu.F & kFlagP) && !((op & 3) == 1 && (cpu.F & kFlagZ));
             if (again) {
                 cpu.PC -= 2;
                 if (!ports) cpu.MEMPTR = cpu.PC + 1;
@@ -415,7 +438,7 @@ template <int op>
             }
         }
     } else if constexpr ((op & 0xC0) != 0x40 || op == 0x77 || op == 0x7F) {  // holes
-    } else if constexpr ((op & 7) == 0) {  // IN r,(C)
+    } else if constexpr ((op & 7) == 0) {                                    // IN r,(C)
         const uint8_t value = z80_in_c(cpu);
         if constexpr (row != 6) z80_set_register<row>(cpu, value);
     } else if constexpr (op == 0x71) {

@@ -35,15 +35,31 @@ inline void z80_write16(uint16_t address, uint16_t value) {
     z80_write(address + 1, value >> 8);
 }
 
-inline uint16_t z80_af(const Z80& cpu) { return cpu.A << 8 | cpu.F; }
-inline uint16_t z80_bc(const Z80& cpu) { return cpu.B << 8 | cpu.C; }
-inline uint16_t z80_de(const Z80& cpu) { return cpu.D << 8 | cpu.E; }
-inline uint16_t z80_hl(const Z80& cpu) { return cpu.H << 8 | cpu.L; }
+inline uint16_t z80_af(const Z80& cpu) {
+    return cpu.A << 8 | cpu.F;
+}
+inline uint16_t z80_bc(const Z80& cpu) {
+    return cpu.B << 8 | cpu.C;
+}
+inline uint16_t z80_de(const Z80& cpu) {
+    return cpu.D << 8 | cpu.E;
+}
+inline uint16_t z80_hl(const Z80& cpu) {
+    return cpu.H << 8 | cpu.L;
+}
 
-inline void z80_set_af(Z80& cpu, uint16_t value) { cpu.A = value >> 8, cpu.F = value & 0xFF; }
-inline void z80_set_bc(Z80& cpu, uint16_t value) { cpu.B = value >> 8, cpu.C = value & 0xFF; }
-inline void z80_set_de(Z80& cpu, uint16_t value) { cpu.D = value >> 8, cpu.E = value & 0xFF; }
-inline void z80_set_hl(Z80& cpu, uint16_t value) { cpu.H = value >> 8, cpu.L = value & 0xFF; }
+inline void z80_set_af(Z80& cpu, uint16_t value) {
+    cpu.A = value >> 8, cpu.F = value & 0xFF;
+}
+inline void z80_set_bc(Z80& cpu, uint16_t value) {
+    cpu.B = value >> 8, cpu.C = value & 0xFF;
+}
+inline void z80_set_de(Z80& cpu, uint16_t value) {
+    cpu.D = value >> 8, cpu.E = value & 0xFF;
+}
+inline void z80_set_hl(Z80& cpu, uint16_t value) {
+    cpu.H = value >> 8, cpu.L = value & 0xFF;
+}
 
 // Counts opcode fetches in bits 0 to 6 of R.
 inline void z80_count_fetches(Z80& cpu, int fetches) {
@@ -109,10 +125,18 @@ inline uint8_t z80_difference8(Z80& cpu, uint8_t n, int borrow) {
     return result;
 }
 
-inline void z80_add8(Z80& cpu, uint8_t n) { cpu.A = z80_sum8(cpu, n, 0); }
-inline void z80_adc8(Z80& cpu, uint8_t n) { cpu.A = z80_sum8(cpu, n, cpu.F & kFlagC); }
-inline void z80_sub8(Z80& cpu, uint8_t n) { cpu.A = z80_difference8(cpu, n, 0); }
-inline void z80_sbc8(Z80& cpu, uint8_t n) { cpu.A = z80_difference8(cpu, n, cpu.F & kFlagC); }
+inline void z80_add8(Z80& cpu, uint8_t n) {
+    cpu.A = z80_sum8(cpu, n, 0);
+}
+inline void z80_adc8(Z80& cpu, uint8_t n) {
+    cpu.A = z80_sum8(cpu, n, cpu.F & kFlagC);
+}
+inline void z80_sub8(Z80& cpu, uint8_t n) {
+    cpu.A = z80_difference8(cpu, n, 0);
+}
+inline void z80_sbc8(Z80& cpu, uint8_t n) {
+    cpu.A = z80_difference8(cpu, n, cpu.F & kFlagC);
+}
 
 // The one comparison whose flags 3 and 5 come from the operand.
 inline void z80_cp8(Z80& cpu, uint8_t n) {
@@ -162,8 +186,8 @@ inline void z80_daa(Z80& cpu) {
     const int correction = (half || low > 9 ? 0x06 : 0) + (carry ? 0x60 : 0);
     const bool new_half = subtract ? half && low < 6 : low > 9;
     cpu.A += subtract ? -correction : correction;
-    cpu.F = kZ80ResultFlags[cpu.A] | (new_half ? kFlagH : 0) | (cpu.F & kFlagN) |
-            (carry ? kFlagC : 0);
+    cpu.F =
+        kZ80ResultFlags[cpu.A] | (new_half ? kFlagH : 0) | (cpu.F & kFlagN) | (carry ? kFlagC : 0);
 }
 
 inline void z80_cpl(Z80& cpu) {
@@ -220,18 +244,30 @@ inline uint8_t z80_shifted(Z80& cpu, uint8_t result, int carry) {
     return result;
 }
 
-inline uint8_t z80_rlc(Z80& cpu, uint8_t v) { return z80_shifted(cpu, v << 1 | v >> 7, v >> 7); }
-inline uint8_t z80_rrc(Z80& cpu, uint8_t v) { return z80_shifted(cpu, v >> 1 | v << 7, v & 1); }
+inline uint8_t z80_rlc(Z80& cpu, uint8_t v) {
+    return z80_shifted(cpu, v << 1 | v >> 7, v >> 7);
+}
+inline uint8_t z80_rrc(Z80& cpu, uint8_t v) {
+    return z80_shifted(cpu, v >> 1 | v << 7, v & 1);
+}
 inline uint8_t z80_rl(Z80& cpu, uint8_t v) {
     return z80_shifted(cpu, v << 1 | (cpu.F & kFlagC), v >> 7);
 }
 inline uint8_t z80_rr(Z80& cpu, uint8_t v) {
     return z80_shifted(cpu, v >> 1 | (cpu.F & kFlagC) << 7, v & 1);
 }
-inline uint8_t z80_sla(Z80& cpu, uint8_t v) { return z80_shifted(cpu, v << 1, v >> 7); }
-inline uint8_t z80_sra(Z80& cpu, uint8_t v) { return z80_shifted(cpu, v >> 1 | (v & 0x80), v & 1); }
-inline uint8_t z80_sll(Z80& cpu, uint8_t v) { return z80_shifted(cpu, v << 1 | 1, v >> 7); }
-inline uint8_t z80_srl(Z80& cpu, uint8_t v) { return z80_shifted(cpu, v >> 1, v & 1); }
+inline uint8_t z80_sla(Z80& cpu, uint8_t v) {
+    return z80_shifted(cpu, v << 1, v >> 7);
+}
+inline uint8_t z80_sra(Z80& cpu, uint8_t v) {
+    return z80_shifted(cpu, v >> 1 | (v & 0x80), v & 1);
+}
+inline uint8_t z80_sll(Z80& cpu, uint8_t v) {
+    return z80_shifted(cpu, v << 1 | 1, v >> 7);
+}
+inline uint8_t z80_srl(Z80& cpu, uint8_t v) {
+    return z80_shifted(cpu, v >> 1, v & 1);
+}
 
 // `seen` is the byte that shows in flags 3 and 5: the register, or the high byte of MEMPTR.
 inline void z80_bit(Z80& cpu, int bit, uint8_t v, uint8_t seen) {
