@@ -13,14 +13,14 @@
 
 namespace game {
 
-inline constexpr size_t kRomImageSize = 131'072;             // every known image: 8 banks of 16 KB
-inline constexpr size_t kLargestRomFile = 4 * 1024 * 1024;   // a plain file, or one entry of a zip
+inline constexpr size_t kRomImageSize = 131'072;            // every known image: 8 banks of 16 KB
+inline constexpr size_t kLargestRomFile = 4 * 1024 * 1024;  // a plain file, or one entry of a zip
 inline constexpr size_t kLargestZip = 64 * 1024 * 1024;
 
 struct KnownRom {
     const char* sha1;  // 40 lower-case hexadecimal digits
     const char* name;
-    uint32_t crc32;    // as a zip's directory gives it, so that the right entry is found unopened
+    uint32_t crc32;  // as a zip's directory gives it, so that the right entry is found unopened
 };
 
 // Row 0 is the other revision, recognised only to tell the player which one is needed; row 1 is the
@@ -29,10 +29,10 @@ extern const std::array<KnownRom, 2> kRoms;
 
 enum class RomRead : int {
     ok = 0,
-    empty = 1,      // a folder, an empty file, or one that can't be read
+    empty = 1,  // a folder, an empty file, or one that can't be read
     too_large = 2,
     zip_bad = 3,
-    zip_none = 4,   // nothing in the zip looks like a ROM
+    zip_none = 4,  // nothing in the zip looks like a ROM
 };
 
 // Reads a whole file of at most `max` bytes. `out` is empty after a failure, but untouched when the
