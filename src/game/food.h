@@ -11,24 +11,28 @@
 #include <string>
 #include <vector>
 
-namespace sms { struct Machine; }
+#include "game/sealed.h"
+
+namespace sms {
+struct Machine;
+}
 
 namespace game::food {
 
 inline constexpr int kRiceBall = 0;
 inline constexpr int kHamburger = 1;
 
-inline constexpr size_t kTileSize = 32;                // 8 rows of 4 bit planes
-inline constexpr size_t kItemTiles = 3;                // top, bottom left, bottom right
+inline constexpr size_t kTileSize = 32;  // 8 rows of 4 bit planes
+inline constexpr size_t kItemTiles = 3;  // top, bottom left, bottom right
 inline constexpr size_t kItemSize = kItemTiles * kTileSize;
-inline constexpr size_t kExtraSize = 64 * kTileSize;   // the block that the game unpacks beside them
+inline constexpr size_t kExtraSize = 64 * kTileSize;  // the block that the game unpacks beside them
 
 struct Set {
     bool valid = false;
     uint8_t tiles[kItemSize] = {};
-    std::vector<uint8_t> extra;   // kExtraSize bytes, or empty
-    uint8_t top_x = 4;            // where the top tile stands within the item
-    size_t top_x_at = 0;          // where the ROM says so; 0: not found
+    std::vector<uint8_t> extra;  // kExtraSize bytes, or empty
+    uint8_t top_x = 4;           // where the top tile stands within the item
+    size_t top_x_at = 0;         // where the ROM says so; 0: not found
 };
 
 struct Swap {
@@ -55,8 +59,14 @@ void centred(const Set& set, int offsets[3]);
 
 // The bytes that a sealed set is made from, and that its key comes from.
 std::vector<uint8_t> block(const Set& set);
-// Opens the other release's food, carried sealed, with the food of the player's ROM as the key.
+// Each release's food, sealed with the other's. A food is recognised by its block's check digest.
+struct SealedSets {
+    SealedBlock hamburger;
+    SealedBlock rice_ball;
+};
+// Opens the other release's food with the food of the player's ROM as the key.
 bool unseal(const Set& own, Set& other);
+bool unseal(const Set& own, Set& other, const SealedSets& sealed);
 
 bool save_set(const std::string& path, const Set& set);
 bool load_set(const std::string& path, Set& set);
@@ -64,7 +74,7 @@ bool load_set(const std::string& path, Set& set);
 // --- swaps in video memory --------------------------------------------------------------------
 
 std::vector<Swap> swaps(const Set& a, const Set& b);
-Swap reversed(const Swap& swap);
+std::vector<Swap> reversed(const std::vector<Swap>& swaps);
 // Adds the reverse of each swap unless `undo` already seeks the same tile.
 void add_reversed(std::vector<Swap>& undo, const std::vector<Swap>& swaps);
 

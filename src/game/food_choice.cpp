@@ -1,0 +1,131 @@
+// Which food the player sees, and what it takes to show it in the running game (food.h).
+
+#include <algorithm>
+
+#include "game/game.h"
+#include "game/icons.h"
+#include "game/rom.h"
+
+namespace game {
+namespace {
+
+const char* file_name(int food) {
+    return food == food::kHamburger ? "food_hamburger.bin" : "food_riceball.bin";
+}
+
+bool load_kept(const std::string& data_dir, int food, food::Set& set) {
+    return !data_dir.empty() && food::load_set(data_dir + file_name(food), set);
+}
+
+int food_of(const food::Set& set) {
+    return food::is_hamburger(set) ? food::kHamburger : food::kRiceBall;
+}
+
+// The food that the ROM doesn't have; not valid when there is none to be had.
+food::Set other_food(const food::Set& own, const std::string& data_dir) {
+    food::Set other;
+    if (food::unseal(own, other)) return other;
+    const bool wants_hamburger = food_of(own) == food::kRiceBall;
+    if (load_kept(data_dir, wants_hamburger ? food::kHamburger : food::kRiceBall, other))
+        return other;
+    return wants_hamburger ? food::drawn_hamburger(own) : food::Set{};
+}
+
+}  // namespace
+
+bool Game::keep_food(const std::vector<uint8_t>& rom, bool* is_hamburger) {
+    food::Set set;
+    if (data_dir.empty() || !food::read_set(fit_rom(rom), set)) return false;
+    const int food = food_of(set);
+    if (is_hamburger) *is_hamburger = food == food::kHamburger;
+    food::Set kept;
+    if (load_kept(data_dir, food, kept) && std::ranges::equal(kept.tiles, set.tiles) &&
+        kept.extra == set.extra) {
+        return false;
+    }
+    food_key = -1;
+    return food::save_set(data_dir + file_name(food), set);
+}
+
+void Game::make_food_icons(const std::vector<uint8_t>& rom) {
+    food::Set own;
+    food::read_set(rom, own);
+    for (const int food : {food::kRiceBall, food::kHamburger}) {
+        const food::Set set = !own.valid || food_of(own) == food ? own : other_food(own, data_dir);
+        if (!set.valid) {
+            icons::clear_food(food);
+            continue;
+        }
+        int offsets[food::kItemTiles];
+        food::centred(set, offsets);
+        icons::set_food(food, set.tiles, offsets, rom);
+    }
+}
+
+void Game::food_settle() {
+    food::apply(machine.vdp.vram.data(), food_undo);
+    food_held.clear();
+}
+
+// A saved state may hold a food that wasn't shown since the ROM was loaded.
+void Game::learn_other_food() {
+    if (!rom_food.valid) food::read_set(rom_copy, rom_food);
+    if (rom_food.valid)
+        food::add_reversed(food_undo, food::swaps(rom_food, other_food(rom_food, data_dir)));
+}
+
+// The food's part of every frame, after the machine has run.
+void Game::choose_food() {
+    icons::show_food(food_choice);
+    const uint32_t* icon =
+        icons::get(food_choice == food::kRiceBall ? icons::kRiceBall : icons::kHamburger);
+    if (icon) options.title_icons[1] = icon;
+
+    const int key = food_choice + 2 * arena.active;
+    const bool changed = key != food_key;
+    if (changed) {
+        food::apply(machine, food::reversed(food_swaps));
+        food_swaps.clear();
+        food_held.clear();
+    }
+    // A wanted hamburger that wasn't found yet is looked for again.
+    const bool missing = food_choice == food::kHamburger && food_swaps.empty() && rom_food.valid &&
+                         food_of(rom_food) != food_choice;
+    if (changed || missing) {
+        food_key = key;
+        work_out_food();
+    }
+    food::apply(machine, food_swaps, food_held);
+    options.food_tiles = food_swaps.empty() ? nullptr : food_tiles;
+    options.food_icon_x = food_top_x;
+    std::copy_n(food_offsets, food::kItemTiles, arena.food_offsets.begin());
+}
+
+void Game::work_out_food() {
+    if (!rom_food.valid) food::read_set(machine.rom, rom_food);
+    food::Set shown;
+    if (rom_food.valid && food_of(rom_food) != food_choice) {
+        shown = other_food(rom_food, data_dir);
+        // The arena's fighters take colour 11 for themselves.
+        if (arena.active) food::recolour_item(shown, 11, 9);
+    }
+    if (shown.valid) {
+        food_swaps = food::swaps(rom_food, shown);
+        std::copy_n(shown.tiles, food::kItemSize, food_tiles);
+        food::add_reversed(food_undo, food_swaps);
+    }
+
+    const food::Set& seen = shown.valid ? shown : rom_food;
+    food_top_x = seen.top_x;
+    food::centred(seen, food_offsets);
+    // The game draws the item as its ROM says, so the middle is put there, whichever food is shown.
+    if (rom_food.top_x_at == 0) return;
+    for (std::vector<uint8_t>* rom : {&machine.rom, &rom_copy}) {
+        for (size_t i = 0; i < food::kItemTiles; i++) {
+            const size_t at = rom_food.top_x_at + 2 * i;
+            if (at < rom->size()) (*rom)[at] = static_cast<uint8_t>(food_offsets[i]);
+        }
+    }
+}
+
+}  // namespace game

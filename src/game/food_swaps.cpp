@@ -1,0 +1,124 @@
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "base/env.h"
+#include "console/machine.h"
+#include "game/food.h"
+
+namespace game::food {
+namespace {
+
+constexpr size_t kVramTiles = 512;
+
+bool same_tile(const uint8_t* a, const uint8_t* b) {
+    return std::memcmp(a, b, kTileSize) == 0;
+}
+
+bool is_blank(const uint8_t* tile) {
+    constexpr uint8_t kBlank[kTileSize] = {};
+    return same_tile(tile, kBlank);
+}
+
+void add_swap(std::vector<Swap>& list, const uint8_t* from, const uint8_t* to) {
+    // A blank target could never be undone: every blank tile of video memory would turn into food.
+    if (same_tile(from, to) || is_blank(from) || is_blank(to)) return;
+    Swap swap;
+    std::copy_n(from, kTileSize, swap.from);
+    std::copy_n(to, kTileSize, swap.to);
+    list.push_back(swap);
+}
+
+const Swap* find_from(const std::vector<Swap>& swaps, const uint8_t* tile) {
+    const auto found = std::find_if(swaps.begin(), swaps.end(),
+                                    [&](const Swap& swap) { return same_tile(swap.from, tile); });
+    return found == swaps.end() ? nullptr : &*found;
+}
+
+// The game may have drawn over part of a replaced tile, taking the rest for its own food. With that
+// rest put back, the tile is one that the game knows, and the next replacement turns it right.
+void update_held(uint8_t* vram, const std::vector<Swap>& swaps, const std::vector<Held>& held) {
+    for (const Held& entry : held) {
+        if (entry.swap >= swaps.size() || entry.tile >= kVramTiles) continue;
+        const Swap& swap = swaps[entry.swap];
+        uint8_t* tile = vram + entry.tile * kTileSize;
+        if (same_tile(tile, swap.to)) continue;
+        uint8_t mended[kTileSize];
+        for (size_t i = 0; i < kTileSize; i++)
+            mended[i] = tile[i] == swap.to[i] ? swap.from[i] : tile[i];
+        if (find_from(swaps, mended)) std::copy_n(mended, kTileSize, tile);
+    }
+}
+
+// For hunting food that shows up where a swap should have replaced it.
+void report_frame_record(const sms::Machine& machine, const std::vector<Swap>& swaps) {
+    const sms::FrameRecord& record = machine.vdp.record;
+    int tiles = 0;
+    for (size_t tile = 0; tile < kVramTiles; tile++) {
+        for (const Swap& swap : swaps)
+            tiles += same_tile(&record.vram[tile * kTileSize], swap.from);
+    }
+    if (tiles == 0) return;
+    std::fprintf(stderr, "food: frame %u: %d tiles of the ROM's own food in the frame's record\n",
+                 record.frame, tiles);
+}
+
+}  // namespace
+
+std::vector<Swap> swaps(const Set& a, const Set& b) {
+    std::vector<Swap> list;
+    if (!a.valid || !b.valid) return list;
+    for (size_t at = 0; at < kItemSize; at += kTileSize) add_swap(list, a.tiles + at, b.tiles + at);
+    const size_t extra = std::min(a.extra.size(), b.extra.size());
+    for (size_t at = 0; at + kTileSize <= extra; at += kTileSize)
+        add_swap(list, &a.extra[at], &b.extra[at]);
+    return list;
+}
+
+std::vector<Swap> reversed(const std::vector<Swap>& swaps) {
+    std::vector<Swap> list = swaps;
+    for (Swap& swap : list) std::swap(swap.from, swap.to);
+    return list;
+}
+
+void add_reversed(std::vector<Swap>& undo, const std::vector<Swap>& swaps) {
+    for (const Swap& swap : reversed(swaps)) {
+        if (!find_from(undo, swap.from)) undo.push_back(swap);
+    }
+}
+
+void apply(uint8_t* vram, const std::vector<Swap>& swaps) {
+    if (swaps.empty()) return;
+    for (size_t tile = 0; tile < kVramTiles; tile++) {
+        uint8_t* bytes = vram + tile * kTileSize;
+        if (const Swap* swap = find_from(swaps, bytes)) std::copy_n(swap->to, kTileSize, bytes);
+    }
+}
+
+void apply(sms::Machine& machine, const std::vector<Swap>& swaps) {
+    static const bool debug = env_is_set("TB_FOOD_DEBUG");
+    apply(machine.vdp.vram.data(), swaps);
+    if (debug) report_frame_record(machine, swaps);
+    apply(machine.vdp.record.vram.data(), swaps);
+}
+
+void apply(sms::Machine& machine, const std::vector<Swap>& swaps, std::vector<Held>& held) {
+    if (swaps.empty()) {
+        held.clear();
+        return;
+    }
+    update_held(machine.vdp.vram.data(), swaps, held);
+    update_held(machine.vdp.record.vram.data(), swaps, held);
+    apply(machine, swaps);
+    held.clear();
+    for (size_t tile = 0; tile < kVramTiles; tile++) {
+        const uint8_t* bytes = &machine.vdp.vram[tile * kTileSize];
+        const auto found = std::find_if(swaps.begin(), swaps.end(), [&](const Swap& swap) {
+            return same_tile(swap.to, bytes);
+        });
+        if (found == swaps.end()) continue;
+        held.push_back({static_cast<uint16_t>(tile), static_cast<uint16_t>(found - swaps.begin())});
+    }
+}
+
+}  // namespace game::food

@@ -1,0 +1,33 @@
+// icons.h: small pictures for the menus, put together from the sprites in the player's ROM.
+//
+// build() draws them when a ROM is loaded; menus ask for one by the text of their entry. Pictures
+// stay valid until the process ends, whatever is loaded later and on whichever thread.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace icons {
+
+inline constexpr int kIconSize = 16;
+using Picture = std::array<uint32_t, kIconSize * kIconSize>;  // 0xRRGGBBAA, 0 transparent
+
+// The food's own icon and the two that may take its place.
+inline constexpr int kFood = 3;
+inline constexpr int kRiceBall = 13;
+inline constexpr int kHamburger = 14;
+
+void build(const std::vector<uint8_t>& rom);
+
+// The two food icons come from food tiles (96 bytes) and the x offsets of the three tiles.
+void set_food(int food, const uint8_t* tiles, const int* offsets, const std::vector<uint8_t>& rom);
+void clear_food(int food);
+// Which food stands for the entries that show the food icon: 0 rice ball, others hamburger.
+void show_food(int food);
+
+const uint32_t* get(int id);              // null: no such icon
+int for_label(const std::string& label);  // 0: none
+
+}  // namespace icons

@@ -1,0 +1,30 @@
+// sealed.h: opening data that only the player's own ROM can open.
+//
+// Pictures and tiles made from the game are carried enciphered. The key comes from bytes of the
+// player's ROM at run time, and what was opened counts only when its digest is the expected one.
+// The same steps seal a block, which is how one is made.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Hashed in front of the data, so that a key never equals a published check digest.
+inline constexpr const char* kCheckTag = "check:";
+inline constexpr const char* kKeyTag = "key:";
+
+struct SealedBlock {
+    std::span<const uint8_t> bytes;  // empty: this build carries none
+    std::string_view check;          // tagged_sha1(kCheckTag, plain bytes)
+};
+
+std::string tagged_sha1(const char* tag, const std::vector<uint8_t>& data);
+std::vector<uint8_t> open_sealed(const uint8_t* sealed, size_t n,
+                                 const std::vector<uint8_t>& key_block);
+
+// Opens and checks; `plain` is empty when the block is missing or the key isn't the right one.
+bool open_checked(const SealedBlock& block, const std::vector<uint8_t>& key_block,
+                  std::vector<uint8_t>& plain);
