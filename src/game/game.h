@@ -30,7 +30,8 @@
 
 namespace game {
 
-// Every image is padded to this: the upper half is free room for texts, generated stages and arenas.
+// Every image is padded to this: the upper half is free room for texts, generated stages and
+// arenas.
 inline constexpr size_t kPaddedRomSize = 262'144;
 
 struct Game {
@@ -55,6 +56,7 @@ struct Game {
         uint8_t pad1 = 0;
         uint8_t pad2 = 0;
         uint8_t pause = 0;
+        uint8_t pause_prev = 0;  // whether the button was held before: only a new press counts
         std::vector<int16_t> sound;
     };
 
@@ -72,9 +74,13 @@ struct Game {
     // Pads: 0x01 up, 0x02 down, 0x04 left, 0x08 right, 0x10 button 1, 0x20 button 2.
     void frame(uint8_t pad1, uint8_t pad2, bool pause);
     void set_fm(bool on);
-    // Words of the current language that are drawn in the picture; call it when the language changes.
+    // Words of the current language that are drawn in the picture; call it when the language
+    // changes.
     void picture_words();
     void build_picture();
+    // The second half of load(), for tools and tests that play an image which isn't the game: it
+    // must run in the interpreter (`rec` false), since the translated code belongs to the game's.
+    bool start_image(std::vector<uint8_t> image, std::string* err);
     bool title_opening_done() const;
     // Skips the title logo's animation; true when there was one to skip. Runs one frame then.
     bool settle_title_logo();
@@ -107,8 +113,8 @@ struct Game {
 
     // --- food (food_choice.cpp) -----------------------------------------------------------------
 
-    // Keeps the food of a ROM that the player gave, even of one that load() refuses. True when a new
-    // file was written; `is_hamburger` may be null.
+    // Keeps the food of a ROM that the player gave, even of one that load() refuses. True when a
+    // new file was written; `is_hamburger` may be null.
     bool keep_food(const std::vector<uint8_t>& rom, bool* is_hamburger);
     void make_food_icons(const std::vector<uint8_t>& rom);
     // Puts the ROM's own food back into video memory; the next frame shows the chosen one again.
@@ -130,56 +136,58 @@ struct Game {
     render::Builder builder;
     const render::ArtPack* builder_pack = nullptr;  // what `builder` was made for
     bool builder_wide = true;
-    render::Options options;                        // the application writes the picture settings
-    std::unique_ptr<render::Frame> built;           // null until the first reset
+    render::Options options;               // the application writes the picture settings
+    render::Options build_options;         // the copy that the builder sees
+    std::unique_ptr<render::Frame> built;  // null until the first reset
     std::unique_ptr<render::Frame> previous;
-    bool rec = true;                                // run translated code; cleared by "--interp"
-    bool build_pictures = true;                     // cleared while a worker builds the pictures
+    bool rec = true;             // run translated code; cleared by "--interp"
+    bool build_pictures = true;  // cleared while a worker builds the pictures
 
     // Counters that the picture worker compares with those it saw last.
     int scene_cuts = 0;
     int builder_renewals = 0;
     int restores = 0;
 
-    int arena_round = 0;                            // the round that frame() saw last
-    int wide_width = 0;                             // picture width to keep in view; 0: all of it
-    int engine_mode = -1;                           // -1: as the environment chose; 1 run, 2 check
+    int arena_round = 0;   // the round that frame() saw last
+    int wide_width = 0;    // picture width to keep in view; 0: all of it
+    int engine_mode = -1;  // -1: as the environment chose; 1 run, 2 check
     std::unique_ptr<fm::Music> music;
     Run run;
-    std::vector<uint8_t> rom_copy;                  // the image as loaded; machine.rom gets edited
+    std::vector<uint8_t> rom_copy;  // the image as loaded; machine.rom gets edited
     arena::Arena arena;
-    uint8_t arena_pads[4] = {};                     // written before each frame of a match
+    uint8_t arena_pads[4] = {};  // written before each frame of a match
 
     // --- food -----------------------------------------------------------------------------------
 
-    int food_choice = food::kRiceBall;              // a setting
-    std::string data_dir;                           // ends in "/"; empty: none
+    int food_choice = food::kRiceBall;  // a setting
+    std::string data_dir;               // ends in "/"; empty: none
     food::Set rom_food;
-    std::vector<food::Swap> food_swaps;             // in force
+    std::vector<food::Swap> food_swaps;  // in force
     std::vector<food::Held> food_held;
-    std::vector<food::Swap> food_undo;              // the reverse of every swap since the last load
+    std::vector<food::Swap> food_undo;  // the reverse of every swap since the last load
     uint8_t food_tiles[food::kItemSize] = {};
     int food_top_x = 4;
     int food_offsets[3] = {4, 2, 10};
-    int food_key = 0;                               // what the swaps were worked out for; -1: again
+    int food_key = 0;  // what the swaps were worked out for; -1: again
 
     // --- title screen and run timer -------------------------------------------------------------
 
     int title_frames = 0;
-    bool show_timer = true;                         // a setting
-    int timer_state = 0;                            // 0 idle, 1 counting, 2 stopped
+    bool show_timer = true;  // a setting
+    int timer_state = 0;     // 0 idle, 1 counting, 2 stopped
     uint64_t timer_frames = 0;
     uint16_t story_word = 0;
     bool ending_reached = false;
 
     // --- rewind ---------------------------------------------------------------------------------
 
-    bool rewind_on = true;                          // a setting
+    bool rewind_on = true;  // a setting
     bool rewind_pushed = false;
     size_t frame_audio_start = 0;
-    std::deque<RewindEntry> rewind_history;         // oldest first
-    std::vector<uint8_t> rewind_last;               // the newest entry's image, whole
+    std::deque<RewindEntry> rewind_history;  // oldest first
+    std::vector<uint8_t> rewind_last;        // the newest entry's image, whole
     std::vector<uint8_t> rewind_scratch;
+    std::vector<uint8_t> rewind_delta;
     int rewind_level = -1;
     bool rewinding = false;
     int frames_since_rewind = 1000;
@@ -189,13 +197,34 @@ struct Game {
 
     // --- continue menu --------------------------------------------------------------------------
 
-    int continue_choice = 0;                        // 0 CONTINUE, 1 END
-    int continue_feed = 0;                          // frames of the game's own input still to play
-    int continue_state = 0;                         // 0 no menu, 1 up, 2 decided
+    int continue_choice = 0;  // 0 CONTINUE, 1 END
+    int continue_feed = 0;    // frames of the game's own input still to play
+    int continue_state = 0;   // 0 no menu, 1 up, 2 decided
     uint8_t continue_pad = 0;
 
-private:
+  private:
+    // What the picture words were last made for: making them on every frame would cost memory.
+    struct PictureWordsKey {
+        int language = -1;
+        int run_stage = 0;
+        bool run_final = false;
+        bool operator==(const PictureWordsKey&) const = default;
+    } words_key;
+
     void put_rom_back();
+    bool run_arena_frame();
+    void watch_title();
+    void mend_finale();
+    void count_run_time();
+    void mend_run_fall();
+    void choose_food();
+    void work_out_food();
+    void refresh_options();
+    void keep_frame_sound();
+    void learn_other_food();
+    void resume(const uint8_t* message, size_t message_size);
+    void switch_mode(const std::vector<uint8_t>& state);
+    int rewind_level_now() const;
     void rw_capture(std::vector<uint8_t>& out) const;
     void rw_put(const std::vector<uint8_t>& image);
 };

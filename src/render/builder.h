@@ -1,7 +1,7 @@
 // builder.h: from the machine's video state to one built picture (render::Frame).
 //
-// For now a plain stand-in (builder.cpp): build() copies the console's own 256 x 192 picture into the
-// middle of the canvas. The scene builder takes this file over behind the same names; the game
+// For now a plain stand-in (builder.cpp): build() copies the console's own 256 x 192 picture into
+// the middle of the canvas. The scene builder takes this file over behind the same names; the game
 // object, the picture worker and the generator of art packs use only what stands here.
 #pragma once
 
@@ -12,7 +12,9 @@
 #include "render/frame.h"
 #include "render/options.h"
 
-namespace sms { struct Machine; }
+namespace sms {
+struct Machine;
+}
 
 namespace render {
 
@@ -22,13 +24,13 @@ struct LevelMap {
     int width = 0;        // in tiles
     int height = 0;
     std::vector<uint16_t> cells;
-    uint64_t edits = 0;   // grows with every change of `cells`
+    uint64_t edits = 0;  // grows with every change of `cells`
     std::shared_ptr<const std::vector<uint16_t>> base;
 };
 
 // Finds the console's screen inside the level, frame after frame. Copies share the maps.
 class WideTracker {
-public:
+  public:
     std::shared_ptr<LevelMap> map;
     bool located = false;
     int cam_x = 0;  // the map's pixel in the screen's top left corner
@@ -36,7 +38,7 @@ public:
 };
 
 class Builder {
-public:
+  public:
     Builder() = default;
     Builder(Builder&&) = default;
     Builder& operator=(Builder&&) = default;
@@ -44,7 +46,8 @@ public:
     WideTracker tracker;
 
     // `previous` is the picture before this one, or null when there is none to go on from.
-    void build(const sms::Machine& machine, const Options& options, const Frame* previous, Frame* out);
+    void build(const sms::Machine& machine, const Options& options, const Frame* previous,
+               Frame* out);
 
     // Takes over what `old` has learned of the level, for a builder made anew in mid-play.
     void copy_learned(const Builder& old);

@@ -1,8 +1,9 @@
 // arena.h: the battle mode for four players, as the game object and the menus see it.
 //
-// For now a do-nothing neighbour: begin() never starts a match (arena.cpp), so `active` stays false.
-// The real match takes this folder over and keeps these names: the lobby writes the settings, and
-// the game object copies the rest into the picture and the HUD on every frame of a match.
+// For now a do-nothing neighbour: begin() never starts a match (arena.cpp), so `active` stays
+// false. The real match takes this folder over and keeps these names: the lobby writes the
+// settings, and the game object copies the rest into the picture and the HUD on every frame of a
+// match.
 #pragma once
 
 #include <array>
@@ -12,7 +13,9 @@
 
 #include "render/frame.h"
 
-namespace sms { struct Machine; }
+namespace sms {
+struct Machine;
+}
 
 namespace game::arena {
 
@@ -32,21 +35,21 @@ struct Arena {
     bool shake = true;
     bool enemies = false;
     int wins_needed = 20;
-    int cpu_level = 1;      // 0 easy, 1 normal, 2 hard
-    int seconds = 0;        // a round's time limit; 0: none
-    int stage = 0;          // index into kStageNames
-    int teams = 0;          // 0 none, 1 P1+P2, 2 P1+P3, 3 P1+P4 against the others
-    bool narrow = false;    // made for the console's own 256 pixels only
+    int cpu_level = 1;    // 0 easy, 1 normal, 2 hard
+    int seconds = 0;      // a round's time limit; 0: none
+    int stage = 0;        // index into kStageNames
+    int teams = 0;        // 0 none, 1 P1+P2, 2 P1+P3, 3 P1+P4 against the others
+    bool narrow = false;  // made for the console's own 256 pixels only
 
     // --- the match ---
     bool active = false;
-    bool leave = false;     // "End" was chosen: back to the title
-    int round = 0;          // grows with every round set up
+    bool leave = false;  // "End" was chosen: back to the title
+    int round = 0;       // grows with every round set up
     int round_winner = -1;
-    int end_timer = 0;      // above 0 while a round's result is shown
-    int countdown = 0;      // frames before a round starts
-    int time_left = 0;      // frames left of a round with a time limit
-    int sudden_left = 0;    // frames left of the last seconds of a round without one
+    int end_timer = 0;    // above 0 while a round's result is shown
+    int countdown = 0;    // frames before a round starts
+    int time_left = 0;    // frames left of a round with a time limit
+    int sudden_left = 0;  // frames left of the last seconds of a round without one
     std::array<Fighter, 4> fighters;
     std::array<int, 4> wins = {};
     std::vector<render::Frame::Sprite> sprites;
@@ -57,7 +60,7 @@ struct Arena {
         std::array<uint8_t, 256> entry = {};
     } flash;
 
-    int glove_fill = 3;     // the glove's two palette entries
+    int glove_fill = 3;  // the glove's two palette entries
     int glove_edge = 6;
     std::array<int, 3> food_offsets = {4, 2, 10};  // x offsets of the food item's three tiles
 
@@ -71,8 +74,8 @@ struct Arena {
     static const std::array<const char*, 9> kStageNames;
 
     // Sets up the first round and puts its ROM image and sound runner into the machine.
-    bool begin(sms::Machine& machine, const std::vector<uint8_t>& rom, uint32_t seed, const Who* who,
-               std::string* err);
+    bool begin(sms::Machine& machine, const std::vector<uint8_t>& rom, uint32_t seed,
+               const Who* who, std::string* err);
     void step(sms::Machine& machine, const uint8_t pads[4]);
 
     std::vector<std::string> hud() const;

@@ -42,7 +42,7 @@ struct StageMade {
     uint32_t seed = 0;
     int stage = 0;
     int stages = 0;
-    std::vector<uint8_t> rom;    // the unedited image it was made from
+    std::vector<uint8_t> rom;  // the unedited image it was made from
     std::vector<uint8_t> image;
     solvane::Stage record;
     std::string error;

@@ -1,0 +1,135 @@
+// On its game-over screen the game lets a player go on, but only with a button sequence that it
+// doesn't tell. This puts a menu on that screen and plays the sequence for the player.
+
+#include <cctype>
+#include <string_view>
+
+#include "game/game.h"
+#include "game/game_ram.h"
+
+namespace game {
+namespace {
+
+enum MenuState { kNoMenu, kMenuUp, kDecided };
+enum Choice { kContinue, kEnd };
+
+constexpr uint8_t kUp = 0x01;
+constexpr uint8_t kUpOrDown = 0x03;
+constexpr uint8_t kButtons = 0x30;
+constexpr uint8_t kButton2 = 0x20;
+constexpr int kSequenceFrames = 2;
+
+constexpr int kFirstRow = 18;
+constexpr int kSecondRow = 20;
+constexpr int kCursorColumn = 8;
+constexpr int kTextColumn = 10;
+
+// The cell that tells the message apart: the G of "GAME OVER".
+constexpr int kMessageRow = 10;
+constexpr int kMessageColumn = 10;
+constexpr uint8_t kMessageTile = 0xD7;
+
+int from_bcd(uint8_t byte) {
+    return (byte >> 4) * 10 + (byte & 0x0F);
+}
+
+int continue_price(const std::vector<uint8_t>& rom) {
+    constexpr size_t kPrice = 0x048C;  // BCD, the lower two digits first
+    if (rom.size() < kPrice + 3) return 40;
+    return from_bcd(rom[kPrice + 1]) * 100 + from_bcd(rom[kPrice]);
+}
+
+int money(const sms::Machine& machine) {
+    int sum = 0;
+    for (int i = 2; i >= 0; i--) sum = sum * 100 + from_bcd(ram::read(machine, ram::kMoney + i));
+    return sum;
+}
+
+// A cell of the table from which the console draws the background: tile, then attributes.
+uint8_t* cell(sms::Vdp& vdp, int row, int column) {
+    const int table = (vdp.reg[2] & 0x0E) << 10;
+    return &vdp.vram[(table + 64 * row + 2 * column) & 0x3FFE];
+}
+
+void write_text(sms::Vdp& vdp, int row, int column, std::string_view text) {
+    constexpr int kFirstLetterTile =
+        -0x70;  // from a character's code to its tile in the game's font
+    const uint8_t attributes = cell(vdp, kMessageRow, kMessageColumn)[1];
+    for (const char c : text) {
+        uint8_t* to = cell(vdp, row, column++);
+        to[0] =
+            static_cast<uint8_t>(std::toupper(static_cast<unsigned char>(c)) + kFirstLetterTile);
+        to[1] = attributes;
+    }
+}
+
+void clear_menu(sms::Vdp& vdp) {
+    const std::string blanks(16, ' ');
+    write_text(vdp, kFirstRow, kCursorColumn, blanks);
+    write_text(vdp, kSecondRow, kCursorColumn, blanks);
+}
+
+void draw_menu(sms::Vdp& vdp, bool can_continue, int price, int choice) {
+    if (!can_continue) {
+        write_text(vdp, kFirstRow, kTextColumn, "END");
+        write_text(vdp, kFirstRow, kCursorColumn, ">");
+        return;
+    }
+    write_text(vdp, kFirstRow, kTextColumn, "CONTINUE  " + std::to_string(price * 10));
+    write_text(vdp, kFirstRow, kCursorColumn, choice == kContinue ? ">" : " ");
+    write_text(vdp, kSecondRow, kTextColumn, "END");
+    write_text(vdp, kSecondRow, kCursorColumn, choice == kEnd ? ">" : " ");
+}
+
+}  // namespace
+
+void Game::game_over_choice(uint8_t& pad1) {
+    const bool on_screen =
+        ram::mode(machine) == ram::kLifeLost && ram::read(machine, ram::kLives) == 1 &&
+        cell(machine.vdp, kMessageRow, kMessageColumn)[0] == kMessageTile && !arena.active;
+    if (!on_screen) {
+        continue_state = kNoMenu;
+        continue_pad = pad1;
+        return;
+    }
+    if (continue_feed > 0) {
+        pad1 = kUp;
+        if (continue_feed == 1) {
+            ram::at(machine, ram::kContinueMarker) = 7;
+            pad1 |= kButton2;
+        }
+        continue_feed--;
+        return;
+    }
+
+    const int price = continue_price(machine.rom);
+    const bool can_continue = money(machine) >= price && !ending_reached;
+    const uint8_t pressed = pad1 & ~continue_pad;
+    continue_pad = pad1;
+    if (continue_state == kNoMenu) {
+        continue_state = kMenuUp;
+        continue_choice = can_continue ? kContinue : kEnd;
+        draw_menu(machine.vdp, can_continue, price, continue_choice);
+    }
+    if (continue_state == kMenuUp) {
+        if (can_continue && (pressed & kUpOrDown)) {
+            continue_choice = continue_choice == kContinue ? kEnd : kContinue;
+            draw_menu(machine.vdp, can_continue, price, continue_choice);
+        }
+        uint8_t& count = ram::at(machine, ram::kGameOverCount);
+        if ((pressed & kButtons) && continue_choice == kEnd) {
+            continue_state = kDecided;
+            count = 1;  // the screen ends with the next frame
+        } else if ((pressed & kButtons) && can_continue) {
+            clear_menu(machine.vdp);
+            continue_feed = kSequenceFrames;
+            continue_state = kDecided;
+            return;  // this press begins the sequence
+        } else if (count < 0x40) {
+            count = 0x40;  // the screen would end by itself
+        }
+    }
+    pad1 = 0;
+}
+
+}  // namespace game

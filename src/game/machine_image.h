@@ -1,0 +1,61 @@
+// machine_image.h: the console as one string of bytes, for saved states and for rewind.
+//
+// Records go in as they lie in memory, so their layouts are part of the state file. One list of
+// fields serves both directions: what is written can't differ from what is read.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <type_traits>
+#include <vector>
+
+#include "console/machine.h"
+
+namespace game {
+
+struct ImageWriter {
+    std::vector<uint8_t>& out;
+
+    void bytes(const void* from, size_t size) {
+        const auto* first = static_cast<const uint8_t*>(from);
+        out.insert(out.end(), first, first + size);
+    }
+    template <typename T>
+    void operator()(const T& field) {
+        static_assert(std::is_trivially_copyable_v<T>);
+        bytes(&field, sizeof(field));
+    }
+};
+
+// The caller has checked the image's length.
+struct ImageReader {
+    std::span<const uint8_t> in;
+
+    void bytes(void* to, size_t size) {
+        std::memcpy(to, in.data(), size);
+        in = in.subspan(size);
+    }
+    template <typename T>
+    void operator()(T& field) {
+        static_assert(std::is_trivially_copyable_v<T>);
+        bytes(&field, sizeof(field));
+    }
+};
+
+// What follows the video chip in both images.
+template <typename Machine, typename Io>
+void image_tail(Machine& machine, Io& io) {
+    io(machine.psg);
+    io(machine.ram);
+    io(machine.bank);
+    io(machine.mapper_ctl);
+    io(machine.io_ctl);
+    io(machine.mem_ctl);
+    io(machine.line);
+    io(machine.frames);
+}
+inline constexpr size_t kImageTailSize = sizeof(sms::Psg) + 0x2000 + 3 + 3 + 4 + 8;
+
+}  // namespace game

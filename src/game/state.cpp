@@ -1,0 +1,202 @@
+// Saved states: the running game as one string of bytes, and the file that keeps it.
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <utility>
+
+#include "base/bytes.h"
+#include "base/env.h"
+#include "base/safe_file.h"
+#include "game/game.h"
+#include "game/machine_image.h"
+#include "game/rom.h"
+#include "text/endtext.h"
+#include "text/msgtext.h"
+#include "text/texts.h"
+#include "translated/patches.h"
+
+namespace game {
+namespace {
+
+constexpr char kMagic[] = "TBSWST01";
+constexpr char kSumMagic[] = "TBSWSUM1";
+constexpr size_t kMagicSize = 8;
+constexpr size_t kSumSize = kMagicSize + sizeof(uint64_t);
+constexpr size_t kLargestFile = 64 * 1024 * 1024;
+
+constexpr size_t kTagAt = kMagicSize + sizeof(Z80) + sizeof(sms::Vdp) + kImageTailSize;
+constexpr size_t kMessageAt = kTagAt + sizeof(Game::ModeTag);
+constexpr size_t kMessageSize = 4;  // 3 in older files, which knew one language
+static_assert(kTagAt == 246'242 && kMessageAt + kMessageSize == 246'258);
+
+bool starts_with(const std::vector<uint8_t>& bytes, size_t at, const char* magic) {
+    return bytes.size() >= at + kMagicSize && std::memcmp(&bytes[at], magic, kMagicSize) == 0;
+}
+
+// FNV-1a, but from a starting value of its own, which existing files were made with.
+uint64_t checksum(const std::vector<uint8_t>& bytes) {
+    uint64_t sum = 0x14650FB0739D0383;
+    for (const uint8_t byte : bytes) sum = (sum ^ byte) * 0x100000001B3;
+    return sum;
+}
+
+bool has_tag(size_t size) {
+    return size == kMessageAt || size == kMessageAt + 3 || size == kMessageAt + kMessageSize;
+}
+
+Game::ModeTag read_tag(const std::vector<uint8_t>& bytes) {
+    Game::ModeTag tag;
+    std::memcpy(&tag, &bytes[kTagAt], sizeof(tag));
+    return tag;
+}
+
+bool refuse(std::string* err, tr::text why) {
+    if (err) *err = why;
+    return false;
+}
+
+// Puts what came out of a file within the bounds that the machine relies on.
+void settle(sms::Machine& machine, int32_t sound_rate) {
+    machine.vdp.settle();
+    machine.psg.settle(sound_rate);
+    Z80& cpu = machine.cpu;
+    for (uint8_t* flag : {&cpu.IFF1, &cpu.IFF2, &cpu.halted, &cpu.ei_shadow}) *flag = *flag != 0;
+    if (cpu.IM > 2) cpu.IM = 1;
+    const size_t banks = std::max<size_t>(machine.rom.size() / sms::kRomBankSize, 1);
+    for (uint8_t& bank : machine.bank) bank = static_cast<uint8_t>(bank % banks);
+    if (machine.line < 0 || machine.line >= sms::kLinesPerFrame) machine.line = 0;
+}
+
+}  // namespace
+
+Game::ModeTag Game::mode_tag() const {
+    if (!run.active) return {};
+    return {.seed = run.seed,
+            .stages = run.options.stages,
+            .run = 1,
+            .interludes = run.options.interludes};
+}
+
+void Game::snapshot(std::vector<uint8_t>& out) const {
+    out.clear();
+    out.reserve(kMessageAt + kMessageSize + kSumSize);
+    ImageWriter write{out};
+    write.bytes(kMagic, kMagicSize);
+    write(machine.cpu);
+    write(machine.vdp);
+    image_tail(machine, write);
+    ModeTag tag = mode_tag();
+    tag.ending_text = endtext::state_tag(machine);
+    write(tag);
+    uint8_t message[kMessageSize];
+    msgtext::snapshot_tail(message);
+    write(message);
+}
+
+bool Game::restore(const std::vector<uint8_t>& bytes, std::string* err) {
+    static const bool keep_builder = env_is_set("TB_LOAD_KEEP_BUILDER");
+    const bool tagged = has_tag(bytes.size());
+    if (!tagged && bytes.size() != kTagAt) return refuse(err, tr::SAY_STATE_OTHER);
+    if (!starts_with(bytes, 0, kMagic) || !built || !previous)
+        return refuse(err, tr::SAY_STATE_OTHER);
+    uint8_t ending_text = 0;
+    if (tagged) {
+        ModeTag tag = read_tag(bytes);
+        ending_text = std::exchange(tag.ending_text, 0);
+        if (tag != mode_tag()) return refuse(err, tr::SAY_STATE_MODE);
+    }
+
+    const int32_t sound_rate = machine.psg.rate;
+    ImageReader read{std::span(bytes).subspan(kMagicSize)};
+    read(machine.cpu);
+    read(machine.vdp);
+    image_tail(machine, read);
+    settle(machine, sound_rate);
+
+    uint8_t message[kMessageSize] = {0, 0xFF, 0xFF, 0};  // no box open
+    size_t message_size = kMessageSize;
+    if (bytes.size() > kMessageAt) {
+        message_size = bytes.size() - kMessageAt;
+        std::copy_n(&bytes[kMessageAt], message_size, message);
+    }
+    learn_other_food();
+    resume(message, message_size);
+    endtext::restore(machine, ending_text);
+
+    continue_state = 0;
+    continue_feed = 0;
+    rewind_clear();
+    if (keep_builder) {
+        builder.tracker = render::WideTracker();
+    } else {
+        builder = render::Builder();
+        builder_renewals++;
+    }
+    scene_cuts++;
+    built->valid = 0;
+    previous->valid = 0;
+    restores++;
+    return true;
+}
+
+// What every jump to another moment of the game needs, by saved state or by rewind.
+void Game::resume(const uint8_t* message, size_t message_size) {
+    sms::g_machine = &machine;
+    machine.map();
+    ending_reached = false;
+    if (timer_state == 2) timer_state = 1;
+    engine::hooks::spawn_reset();
+    msgtext::restore_tail(machine, message, message_size);
+    food_settle();
+    if (music) music->restart();
+}
+
+bool Game::save_state(const std::string& path, std::string* err) const {
+    std::vector<uint8_t> bytes;
+    snapshot(bytes);
+    const uint64_t sum = checksum(bytes);
+    bytes.insert(bytes.end(), kSumMagic, kSumMagic + kMagicSize);
+    append_u64(bytes, sum);
+    if (FILE* file = open_write_temp(path)) {
+        std::fwrite(bytes.data(), 1, bytes.size(), file);
+        if (commit_write_temp(file, path)) return true;
+    }
+    if (err) *err = tr::fill(tr::SAY_CANT_WRITE, {{"path", path}});
+    return false;
+}
+
+bool Game::load_state(const std::string& path, std::string* err) {
+    std::vector<uint8_t> bytes;
+    if (!read_file(path, bytes, kLargestFile)) return refuse(err, tr::SAY_NO_STATE);
+    if (bytes.size() >= kSumSize && starts_with(bytes, bytes.size() - kSumSize, kSumMagic)) {
+        const uint64_t sum = read_u64(bytes, bytes.size() - sizeof(uint64_t));
+        bytes.resize(bytes.size() - kSumSize);
+        if (checksum(bytes) != sum) return refuse(err, tr::SAY_STATE_DAMAGED);
+    }
+    switch_mode(bytes);
+    return restore(bytes, err);
+}
+
+// A run's state loaded outside the run starts it, and the other way round.
+void Game::switch_mode(const std::vector<uint8_t>& bytes) {
+    static const bool never = env_is_set("TB_STATE_MODE_OLD");
+    static const bool unchecked = env_is_set("TB_STATE_PRECHECK_OLD");
+    constexpr int kMostStages = 120;
+    if (never || arena.active || bytes.size() < kMessageAt || !starts_with(bytes, 0, kMagic))
+        return;
+    if (!unchecked && (!has_tag(bytes.size()) || !built || !previous)) return;
+    ModeTag tag = read_tag(bytes);
+    tag.ending_text = 0;
+    if (tag.zero != 0 || tag.interludes > 1 || tag == mode_tag()) return;
+    if (tag.run == 1 && tag.stages >= 1 && tag.stages <= kMostStages) {
+        start_run(tag.seed, false,
+                  {.stages = tag.stages,
+                   .interludes = tag.interludes == 1,
+                   .lives = run.active ? run.options.lives : 3});
+    } else if (tag == ModeTag{}) {
+        end_run();
+    }
+}
+
+}  // namespace game
