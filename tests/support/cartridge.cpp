@@ -1,0 +1,25 @@
+#include "support/cartridge.h"
+
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+std::vector<uint8_t> read(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+}  // namespace
+
+std::string cartridge_path() { return CARTRIDGE_FOLDER "/cartridge.sms"; }
+
+const std::vector<uint8_t>& cartridge_image() {
+    static const std::vector<uint8_t> image = read(cartridge_path());
+    return image;
+}
+
+const std::vector<uint8_t>& second_revision_image() {
+    static const std::vector<uint8_t> image = read(CARTRIDGE_FOLDER "/second_revision.sms");
+    return image;
+}
