@@ -134,7 +134,7 @@ void write_linker_script(const std::vector<Place>& places, const std::string& fo
 
     std::ofstream script(folder + "/cart.ld");
     script << "/* Made from memory_map.txt. */\nMEMORY {\n" << memory.str()
-           << "  variables : ORIGIN = 0xCF00, LENGTH = 0x900\n"
+           << "  variables : ORIGIN = 0xD200, LENGTH = 0x600\n"
               "  nowhere : ORIGIN = 0x100000, LENGTH = 1M\n}\nSECTIONS {\n"
            << fixed.str() << flowing.str()
            << "  .vars (NOLOAD) : { *(vars) } > variables\n"

@@ -1,0 +1,385 @@
+; camera.s: maps of screens, the scrolling picture, and finding the block under a point.
+;
+; A level is a row of screens of 16 x 12 blocks; a block is 2 x 2 tiles. Map column x stands in
+; column x mod 32 of the name table, which the camera refills ahead of it. name_table_copy holds the
+; same words: what is solid is read from there. map_screens holds the block numbers of the two
+; screens in sight, even screens first.
+        .include "macros.inc"
+
+; Looks up the row of screens number A and remembers it.
+        routine enter_screen_row
+        ld      (screen_row), a
+        ld      a, (level_bank)
+        ld      (BANK), a
+        ld      hl, (row_table)
+        ld      a, (screen_row)
+        rst     0x10
+        ld      (screen_row_list), hl
+        ret
+
+; Unpacks screen A of the current row into its half of map_screens.
+        routine unpack_screen
+        ld      e, a
+        ld      a, (level_bank)
+        ld      (BANK), a
+        ld      a, e
+        ld      hl, (screen_row_list)
+        rst     0x10
+        ld      a, e
+        and     1
+        add     a, map_screens / 0x100
+        ld      d, a
+        ld      e, 0
+1:      ld      a, (hl)
+        inc     hl
+        or      a
+        ret     z
+        jp      m, 3f
+        ld      b, a                    ; the next byte, B times
+        ld      a, (hl)
+        inc     hl
+2:      ld      (de), a
+        inc     e
+        djnz    2b
+        jr      1b
+3:      and     0x7F                    ; that many bytes as they are
+        jr      z, 1b
+        ld      c, a
+        ld      b, 0
+        ldir
+        jr      1b
+
+; Writes tile column L (0 to 31) of screen H into name_table_copy and has it drawn.
+        routine build_column
+        ld      a, l
+        ld      (column_to_draw), a
+        ld      a, 0x85
+        ld      (BANK), a
+        ld      a, l
+        add     a, a
+        ld      e, a
+        ld      d, name_table_copy / 0x100
+        ld      a, l
+        and     1
+        add     a, a
+        ld      c, a                    ; 2 for the right half of each block
+        ld      a, h
+        and     1
+        add     a, map_screens / 0x100
+        ld      h, a
+        srl     l
+        ld      b, 12
+1:      push    hl
+        push    bc
+        ld      l, (hl)
+        ld      h, 0
+        add     hl, hl
+        ld      a, c
+        ld      bc, (block_table)
+        add     hl, bc
+        ld      c, a
+        ld      a, (hl)
+        inc     hl
+        ld      h, (hl)
+        ld      l, a
+        ld      b, 0
+        add     hl, bc
+        ldi
+        ldi
+        inc     hl
+        inc     hl
+        ex      de, hl
+        ld      bc, 64 - 2
+        add     hl, bc
+        ex      de, hl
+        ldi
+        ldi
+        ld      hl, 64 - 2
+        add     hl, de
+        ex      de, hl
+        pop     bc
+        pop     hl
+        ld      a, l
+        add     a, 16
+        ld      l, a
+        djnz    1b
+        ret
+
+; Draws the whole picture for the camera at the start of screen A. Done with the display off.
+        routine fill_picture
+        ld      (camera_x + 2), a
+        ld      hl, 0
+        ld      (camera_x), hl
+        call    unpack_screen
+        ld      a, (camera_x + 2)
+        ld      h, a
+        ld      l, 0
+1:      push    hl
+        call    build_column
+        pop     hl
+        inc     l
+        bit     5, l
+        jr      z, 1b
+        call    unpack_next_screen
+        ld      a, (camera_x + 2)
+        ld      hl, last_column
+        cp      (hl)
+        ld      h, a
+        inc     h
+        ld      l, 0
+        call    c, build_column         ; its first column waits behind the blank left edge
+        ld      a, 0xFF
+        ld      (column_to_draw), a
+        call    set_camera_values
+        jp      show_name_table
+
+; The screen that comes into sight next, when there is one.
+        routine unpack_next_screen
+        ld      a, (camera_x + 2)
+        ld      hl, last_column
+        cp      (hl)
+        ret     nc
+        inc     a
+        jp      unpack_screen
+
+; Moves the camera right by HL (1/256 pixel, less than 8 pixels) and draws the new column.
+        routine camera_right
+        ld      (camera_step), hl
+        ld      de, (camera_x)
+        ld      a, d
+        add     hl, de
+        ld      (camera_x), hl
+        jr      nc, 1f
+        push    af
+        push    hl
+        ld      hl, camera_x + 2
+        inc     (hl)
+        call    unpack_next_screen
+        pop     hl
+        pop     af
+1:      xor     h
+        and     0xF8
+        jp      z, set_camera_values    ; still the same column
+        ld      l, h
+        srl     l
+        srl     l
+        srl     l
+        ld      a, (camera_x + 2)
+        inc     a
+        ld      h, a
+        call    build_column            ; the column at the right edge stands where the left one was
+        jp      set_camera_values
+
+; Moves the camera left by HL.
+        routine camera_left
+        ex      de, hl
+        xor     a
+        ld      h, a
+        ld      l, a
+        sbc     hl, de
+        ld      (camera_step), hl
+        ld      hl, (camera_x)
+        ld      a, h
+        or      a
+        sbc     hl, de
+        ld      (camera_x), hl
+        jr      nc, 1f
+        push    af
+        push    hl
+        ld      hl, camera_x + 2
+        dec     (hl)
+        ld      a, (hl)
+        call    unpack_screen
+        pop     hl
+        pop     af
+1:      xor     h
+        and     0xF8
+        jp      z, set_camera_values
+        ld      l, h
+        srl     l
+        srl     l
+        srl     l
+        inc     l                       ; the column behind the blank left edge
+        ld      a, (camera_x + 2)
+        ld      h, a
+        bit     5, l
+        jr      z, 2f
+        ld      l, 0
+        inc     h
+2:      call    build_column
+
+; What the program reads to know where the camera stands, and what the video chip needs.
+        label   set_camera_values
+        ld      de, (camera_x)
+        xor     a
+        ld      h, a
+        ld      l, a
+        sbc     hl, de
+        ld      (scroll_x), hl
+        ld      a, d
+        and     7
+        ld      h, a
+        ld      l, e
+        ex      de, hl                  ; HL = X, DE = X within the tile column
+        push    hl
+        ld      hl, 0x7FF
+        or      a
+        sbc     hl, de
+        ld      (distance_to_column), hl
+        pop     hl
+        ld      a, h
+        rrca
+        rrca
+        rrca
+        and     0x1F
+        ld      c, a
+        srl     a                       ; column x 80
+        ld      h, a
+        ld      l, 0
+        rr      l
+        ld      (column_in_screen), hl
+        ld      a, c
+        inc     a
+        add     a, a
+        ld      (column_counter), a
+        ld      a, (camera_x + 2)
+        ld      (screen_column), a
+        ret
+
+; Finds the block under the point x = D, y = E of the screen:
+; HL = its tile's second byte in name_table_copy, A = that byte (bits 5 to 7: properties; solid when
+; negative). Points above the picture are free, points below it too: pits are open.
+        routine tile_at
+        ld      a, e
+        cp      0xC0
+        jr      nc, 3f
+        ld      a, (scroll_y)
+        or      a
+        jr      z, 2f
+        add     a, e
+        jr      c, 1f
+        cp      224
+        jr      c, 4f
+1:      sub     224
+        jr      4f
+2:      ld      a, e
+4:      and     0xF8
+        ld      l, a
+        ld      h, name_table_copy / 0x100 / 8
+        add     hl, hl
+        add     hl, hl
+        add     hl, hl                  ; name_table_copy + 64 x row
+        ld      a, (camera_x + 1)
+        add     a, d
+        rrca
+        rrca
+        and     0x3E
+        inc     a
+        or      l
+        ld      l, a
+        ld      a, (hl)
+        or      a
+        ret
+3:      xor     a
+        ret
+
+; The number of the block under the same point: A, and (block_found) = its place in map_screens.
+        routine block_at
+        ld      a, (camera_x + 1)
+        add     a, d
+        ld      l, a
+        ld      a, (camera_x + 2)
+        adc     a, 0
+        and     1
+        add     a, map_screens / 0x100
+        ld      h, a
+        ld      a, l
+        rrca
+        rrca
+        rrca
+        rrca
+        and     0x0F
+        ld      l, a
+        ld      a, e
+        and     0xF0
+        or      l
+        ld      l, a
+        ld      (block_found), hl
+        ld      a, (hl)
+        ret
+
+; Puts the empty block where tile_at found HL. Carry when it must wait: one block a frame.
+        routine clear_block
+        ld      a, (draw_job)
+        or      a
+        scf
+        ret     nz
+        ld      a, l
+        and     0xFC
+        ld      l, a
+        bit     6, l
+        jr      z, 1f
+        ld      de, -64                 ; the lower half of the block was hit
+        add     hl, de
+1:      ld      (draw_place), hl
+        ld      a, 0x85
+        ld      (BANK), a
+        ld      hl, (block_table)
+        xor     a
+        rst     0x10
+        ld      (draw_words), hl
+        ld      hl, (block_found)
+        ld      (hl), 0
+        ld      a, 0x80
+        ld      (draw_job), a
+        or      a
+        ret
+
+; Drawing jobs of the interrupt: the words go to name_table_copy and to the video chip.
+        routine draw_block_job
+        ld      hl, draw_rows
+        ld      (hl), 2
+        inc     hl
+        ld      (hl), 4
+        ld      a, 0x85
+        jr      draw_words_from_bank
+
+        label   draw_rectangle_job
+        ld      a, 0x87
+draw_words_from_bank:
+        ld      (BANK), a
+        xor     a
+        ld      (draw_job), a
+        ld      hl, (draw_words)
+        ld      de, (draw_place)
+        ld      a, (draw_rows)
+        ld      b, a
+1:      push    bc
+        push    de
+        ld      a, (draw_row_bytes)
+        ld      c, a
+        ld      b, 0
+        push    hl
+        push    de
+        ldir
+        pop     de
+        pop     hl
+        ld      a, d
+        sub     (name_table_copy - VRAM_WRITE - vram_name_table) / 0x100
+        ld      d, a
+        ld      a, (draw_row_bytes)
+        ld      b, a
+        rst     0x30
+        pop     de
+        ex      de, hl
+        ld      bc, 64
+        add     hl, bc
+        ld      a, h
+        cp      0xCF
+        jr      nz, 2f
+        ld      h, 0xC8                 ; row 28 is row 0
+2:      ex      de, hl
+        pop     bc
+        djnz    1b
+        label   no_job
+        ret

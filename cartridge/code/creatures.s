@@ -1,0 +1,377 @@
+; creatures.s: how each kind of object behaves, and the loader that brings them in.
+        .include "macros.inc"
+        .include "objects.inc"
+
+        routine behave
+        bit     KNOWN, (ix + FLAGS)
+        call    z, get_to_know
+        ld      a, (ix + BEHAVIOUR)
+        cp      WALKS
+        jp      z, walk
+        cp      FLIES
+        jp      z, fly
+        cp      HURTS
+        jp      z, hurt_hero
+        cp      HOPS
+        jp      z, hop
+        cp      LEVEL_END
+        jp      z, level_end
+        cp      REWARD
+        jp      z, update_money_bag
+        cp      PUFF
+        jp      z, puff
+        cp      CHASES
+        jp      z, chase
+        ret
+
+; A creature that the hero may hit, and that hits him.
+        routine meet_hero
+        ld      a, (punch_time)
+        cp      4
+        jr      c, 1f
+        ld      de, (fist)
+        call    point_inside
+        jr      c, defeat
+1:
+        label   hurt_hero
+        call    touches_hero
+        ret     nc
+        ld      a, (invincible)
+        or      a
+        jp      z, kill_hero
+        label   defeat                  ; becomes a puff of smoke
+        ld      a, 0x8B
+        ld      (sound_request), a
+        ld      (ix + TYPE), KIND_PUFF
+        ld      (ix + FLAGS), 0
+        ld      (ix + FRAME_NUMBER), 0
+        ld      (ix + TIMER), 0
+        ret
+
+; Walks at half a pixel a frame and turns at walls and ledges.
+        routine walk
+        ld      a, (ix + AWAY)
+        or      a
+        ret     nz
+        ld      a, (ix + Y)
+        add     a, (ix + HEIGHT)
+        ld      e, a
+        bit     LEFT, (ix + FLAGS)
+        ld      d, (ix + X)
+        jr      nz, 1f
+        ld      a, (ix + WIDTH)
+        add     a, d
+        ld      d, a
+1:      ld      a, d
+        sub     8                       ; at the picture's edges the map isn't there yet
+        cp      0xF0
+        jr      nc, 3f
+        push    de
+        call    tile_at
+        pop     de
+        or      a
+        jp      p, 2f                   ; a ledge
+        ld      a, e
+        sub     6
+        ld      e, a
+        call    tile_at
+        or      a
+        jp      p, 3f
+2:      ld      a, (ix + FLAGS)
+        xor     1 << LEFT
+        ld      (ix + FLAGS), a
+3:      ld      de, 0x80
+        bit     LEFT, (ix + FLAGS)
+        jr      z, 4f
+        ld      de, -0x80
+4:      call    move_x
+        ld      (ix + MOTION), 0x30
+        jp      meet_hero
+
+; Flies towards the left in waves.
+        routine fly
+        ld      a, (ix + AWAY)
+        or      a
+        ret     nz
+        ld      de, -0xC0
+        call    move_x
+        inc     (ix + STATE)
+        ld      de, 8
+        bit     5, (ix + STATE)
+        jr      z, 1f
+        ld      de, -8
+1:      ld      l, (ix + SPEED_Y)
+        ld      h, (ix + SPEED_Y + 1)
+        add     hl, de
+        ld      (ix + SPEED_Y), l
+        ld      (ix + SPEED_Y + 1), h
+        ld      de, -0x80               ; halfway between the two turning points
+        add     hl, de
+        ex      de, hl
+        call    move_y
+        jp      meet_hero
+
+; Sits, then leaps towards the hero.
+        routine hop
+        ld      a, (ix + AWAY)
+        or      a
+        ret     nz
+        ld      a, (ix + STATE)
+        or      a
+        jr      z, 2f
+        dec     (ix + STATE)            ; sitting
+        jr      nz, 1f
+        ld      (ix + SPEED_Y), 0x80
+        ld      (ix + SPEED_Y + 1), 0xFC
+        res     LEFT, (ix + FLAGS)
+        ld      a, (objects + X)
+        cp      (ix + X)
+        jr      nc, 1f
+        set     LEFT, (ix + FLAGS)
+1:      jp      meet_hero
+2:      ld      l, (ix + SPEED_Y)       ; in the air
+        ld      h, (ix + SPEED_Y + 1)
+        ld      de, 0x30
+        add     hl, de
+        ld      (ix + SPEED_Y), l
+        ld      (ix + SPEED_Y + 1), h
+        ex      de, hl
+        call    move_y
+        ld      de, 0xC0
+        bit     LEFT, (ix + FLAGS)
+        jr      z, 3f
+        ld      de, -0xC0
+3:      call    move_x
+        bit     7, (ix + SPEED_Y + 1)
+        jr      nz, 1b
+        ld      a, (ix + Y)
+        add     a, (ix + HEIGHT)
+        ld      e, a
+        ld      a, (ix + X)
+        add     a, 8
+        ld      d, a
+        call    tile_at
+        or      a
+        jp      p, 4f
+        ld      a, e                    ; lands on top of that tile
+        and     0xF8
+        sub     (ix + HEIGHT)
+        ld      (ix + Y), a
+        ld      (ix + STATE), 50
+        jr      1b
+4:      ld      a, (ix + Y)
+        cp      0xC0
+        jr      c, 1b
+        set     GONE, (ix + FLAGS)
+        ret
+
+        routine puff
+        ld      a, (ix + TIMER)
+        or      a
+        ret     nz
+        inc     (ix + STATE)
+        ld      a, (ix + STATE)
+        cp      4
+        ret     c
+        set     GONE, (ix + FLAGS)
+        ret
+
+; The ghost out of a skull box: follows the hero through everything for a while.
+        routine chase
+        ld      de, 0x90
+        res     LEFT, (ix + FLAGS)
+        ld      a, (objects + X)
+        cp      (ix + X)
+        jr      nc, 1f
+        ld      de, -0x90
+        set     LEFT, (ix + FLAGS)
+1:      call    move_x
+        ld      de, 0x60
+        ld      a, (objects + Y)
+        cp      (ix + Y)
+        jr      nc, 2f
+        ld      de, -0x60
+2:      call    move_y
+        ld      a, (frame_counter)
+        and     1
+        jp      nz, hurt_hero
+        inc     (ix + STATE)
+        ld      a, (ix + STATE)
+        cp      240
+        jp      c, hurt_hero
+        set     GONE, (ix + FLAGS)
+        ret
+
+; Rewards hop out of their box, fall to the ground and wait.
+        place   update_money_bag
+        ld      a, (ix + STATE)
+        cp      16
+        jr      nc, 1f
+        inc     (ix + STATE)            ; rising
+        ld      de, -0x100
+        call    move_y
+        ret
+1:      ld      a, (ix + Y)
+        add     a, (ix + HEIGHT)
+        ld      e, a
+        ld      a, (ix + X)
+        add     a, 8
+        ld      d, a
+        call    tile_at
+        or      a
+        jp      m, 2f
+        ld      de, 0x180
+        call    move_y
+2:      call    touches_hero
+        ret     nc
+        set     GONE, (ix + FLAGS)
+        ld      a, (ix + TYPE)
+        cp      KIND_LIFE
+        jp      z, win_life
+        jr      take_bag
+        at      0x5A87, take_bag
+        ld      a, 0x8E
+        ld      (sound_request), a
+        ld      a, 0x10
+        jp      add_money
+
+        routine win_life
+        ld      a, 0x8F
+        ld      (sound_request), a
+        ld      a, (lives)
+        cp      0x99
+        ret     z
+        add     a, 1
+        daa
+        ld      (lives), a
+        ret
+
+        routine add_money               ; A = packed BCD, two digits
+        ld      hl, money
+        add     a, (hl)
+        daa
+        ld      (hl), a
+        inc     hl
+        ld      a, (hl)
+        adc     a, 0
+        daa
+        ld      (hl), a
+        inc     hl
+        ld      a, (hl)
+        adc     a, 0
+        daa
+        ld      (hl), a
+        ret
+
+; What waits at the end of a level. The hero must stop there or press up: whoever runs past goes on.
+        routine level_end
+        call    touches_hero
+        ret     nc
+        ld      a, (held_1)
+        bit     0, a
+        jr      nz, 1f
+        and     0x0C
+        ret     nz
+        ld      a, (hero_on_ground)
+        or      a
+        ret     z
+1:      set     GONE, (ix + FLAGS)
+        jp      finish_level
+
+; The loader. Once a frame; it does something when enemy_screen has bit 7 set: the list of that screen
+; goes into free enemy slots, one screen to the right or left of the picture.
+        place   load_new_enemies
+        ld      hl, (enemy_loader)
+        jp      (hl)
+        at      0x6F48, load_enemies
+        ld      a, (enemy_screen)
+        bit     7, a
+        ret     z
+        and     0x7F
+        ld      (enemy_screen), a
+        ld      e, a
+        ld      a, 0x82
+        ld      (BANK), a
+        ld      hl, (enemy_list_table)
+        ld      a, e
+        add     a, a
+        ld      e, a
+        ld      d, 0
+        add     hl, de
+        ld      a, (hl)
+        inc     hl
+        ld      h, (hl)
+        ld      l, a
+        jr      read_enemy_list
+        at      0x6F86, read_enemy_list         ; HL = the list
+        ld      a, (hl)
+4:      or      a
+        jp      p, 3f
+        call    read_list_header
+        ld      a, (hl)
+        jr      4b
+3:      ret     z                               ; A = how many
+        ld      b, a
+        inc     hl
+        ld      ix, FIRST_ENEMY
+        ld      c, 10
+1:      ld      a, (ix + TYPE)
+        or      a
+        jr      nz, 2f
+        call    place_enemy
+        dec     b
+        ret     z
+2:      ld      de, 32
+        add     ix, de
+        dec     c
+        jr      nz, 1b
+        ret
+
+        place   load_new_enemies_special
+        jp      load_enemies
+
+        routine place_enemy             ; HL = {kind, y, x, data}
+        ld      a, (hl)
+        ld      (ix + TYPE), a
+        inc     hl
+        ld      a, (hl)
+        ld      (ix + Y), a
+        inc     hl
+        ld      a, (scroll_x)
+        ld      (ix + X_FRACTION), a
+        ld      a, (scroll_x + 1)
+        add     a, (hl)
+        ld      de, (list_x_offset)
+        sub     e
+        ld      (ix + X), a
+        inc     hl
+        ld      a, (hl)
+        ld      (ix + DATA), a
+        inc     hl
+        ld      (ix + AWAY + 1), 0
+        ld      (ix + AWAY), 1
+        ld      a, (camera_flags)
+        and     4
+        ret     nz
+        ld      (ix + AWAY), 0xFF
+        ret
+
+; Headers: bit 0 five bytes; else bit 1 two; else bit 2 five: a thing at the end of the level; else 2 +
+; the second byte. HL goes behind it.
+        routine read_list_header
+        ld      de, 5
+        bit     0, a
+        jr      nz, 2f
+        ld      e, 2
+        bit     1, a
+        jr      nz, 2f
+        bit     2, a
+        jr      z, 1f
+        ld      ix, FIRST_SCENERY
+        inc     hl
+        jp      place_enemy
+1:      inc     hl
+        ld      e, (hl)
+        inc     hl
+2:      add     hl, de
+        ret

@@ -1,0 +1,603 @@
+; hero.s: how the hero moves and what he does to blocks. He is the object in slot 0, 16 x 24 pixels,
+; and never leaves the picture; his x and y are those of his top left corner.
+        .include "macros.inc"
+        .include "objects.inc"
+
+; In 1/256 pixel a frame. They let him rise three blocks, four with a run-up, and cross seven
+; columns on the level; made stages count on that.
+        .set    TOP_SPEED, 0x1F0
+        .set    GRIP, 0x16              ; speed gained each frame
+        .set    BRAKE, 0x28
+        .set    GRAVITY, 0x30
+        .set    JUMP, 0x448
+        .set    LONG_JUMP, 0x4F0
+        .set    RUN_UP, 0x1A0           ; speed that makes a jump a long one
+        .set    FALL, 0x500             ; no faster than that
+
+        .set    HERO, objects
+
+; One frame: buttons, speed, walls, ground, blocks.
+        routine update_hero
+        call    steer
+        call    move_sideways
+        call    jump_or_fall
+        call    swing_fist
+        call    touch_blocks
+        jp      choose_pose
+
+; Speed to the side from the pad.
+        routine steer
+        ld      hl, (HERO + SPEED_X)
+        ld      a, (held_1)
+        bit     1, a
+        jr      z, 1f
+        ld      b, a
+        ld      a, (hero_on_ground)     ; crouching: no walking
+        or      a
+        ld      a, b
+        jr      nz, 4f
+1:      bit     3, a
+        jr      z, 2f
+        xor     a
+        ld      (hero_left), a
+        bit     7, h                    ; turning round brakes first
+        ld      de, BRAKE
+        jr      nz, 3f
+        ld      de, GRIP
+        add     hl, de
+        ld      de, TOP_SPEED
+        call    compare_hl_de
+        jr      c, 5f
+        ex      de, hl
+        jr      5f
+3:      add     hl, de
+        jr      5f
+2:      bit     2, a
+        jr      z, 4f
+        ld      a, 1
+        ld      (hero_left), a
+        bit     7, h
+        ld      de, -GRIP
+        jr      nz, 6f
+        ld      a, h
+        or      l
+        jr      z, 6f
+        ld      de, -BRAKE
+6:      add     hl, de
+        bit     7, h
+        jr      z, 5f
+        ld      de, -TOP_SPEED
+        call    compare_hl_de
+        jr      nc, 5f
+        ex      de, hl
+        jr      5f
+4:      ld      a, h                    ; nothing held: slows down to 0
+        or      l
+        jr      z, 5f
+        bit     7, h
+        jr      nz, 7f
+        ld      de, -BRAKE
+        add     hl, de
+        bit     7, h
+        jr      z, 5f
+        ld      hl, 0
+        jr      5f
+7:      ld      de, BRAKE
+        add     hl, de
+        bit     7, h
+        jr      nz, 5f
+        ld      hl, 0
+5:      ld      (HERO + SPEED_X), hl
+        ret
+
+        routine compare_hl_de           ; flags as for an unsigned HL - DE
+        push    hl
+        or      a
+        sbc     hl, de
+        pop     hl
+        ret
+
+        routine move_sideways
+        ld      de, (HERO + SPEED_X)
+        ld      a, d
+        or      e
+        ret     z
+        ld      hl, (HERO + X_FRACTION)
+        add     hl, de
+        ld      a, h                    ; the picture's edges hold him
+        cp      8
+        jr      nc, 1f
+        ld      hl, 0x800
+        jr      stop_sideways
+1:      cp      0xEF
+        jr      c, 2f
+        ld      hl, 0xEF00
+        jr      stop_sideways
+2:      bit     7, d
+        ld      a, 2
+        jr      nz, 3f
+        ld      a, 13
+3:      add     a, h
+        ld      d, a
+        push    hl
+        call    wall_at
+        pop     hl
+        jr      nc, 4f
+        ld      a, (HERO + SPEED_X + 1)
+        rla
+        ld      a, (camera_x + 1)
+        ld      e, a
+        jr      c, 5f
+        ld      a, d                    ; his right side up to the wall's left one
+        add     a, e
+        and     0xF8
+        sub     e
+        sub     14
+        ld      h, a
+        ld      l, 0
+        jr      stop_sideways
+5:      ld      a, d                    ; his left side to the wall's right one
+        add     a, e
+        and     0xF8
+        add     a, 8
+        sub     e
+        sub     2
+        ld      h, a
+        ld      l, 0
+        label   stop_sideways
+        ld      de, 0
+        ld      (HERO + SPEED_X), de
+4:      ld      (HERO + X_FRACTION), hl
+        ret
+
+; Carry when something solid stands at x = D beside him. Keeps D.
+        routine wall_at
+        ld      a, (HERO + Y)
+        add     a, 3
+        ld      e, a
+        ld      b, 3
+1:      push    de
+        push    bc
+        call    tile_at
+        pop     bc
+        pop     de
+        rla
+        ret     c
+        ld      a, e
+        add     a, 9
+        ld      e, a
+        djnz    1b
+        or      a
+        ret
+
+        routine jump_or_fall
+        ld      hl, hero_on_ground
+        ld      a, (pressed_now)
+        and     0x10
+        jr      z, 2f
+        ld      a, (hl)
+        or      a
+        jr      nz, 1f
+        ld      a, 6                    ; a little too early counts when he lands
+        ld      (jump_wanted), a
+2:      ld      a, (hl)
+        or      a
+        jr      z, 4f
+        ld      a, (jump_wanted)
+        or      a
+        jr      z, 4f
+1:      xor     a
+        ld      (jump_wanted), a
+        ld      (hl), a
+        ld      a, 0x91
+        ld      (sound_request), a
+        ld      de, (HERO + SPEED_X)
+        bit     7, d
+        jr      z, 3f
+        ld      hl, 0
+        or      a
+        sbc     hl, de
+        ex      de, hl
+3:      ld      hl, RUN_UP
+        or      a
+        sbc     hl, de
+        ld      hl, -JUMP
+        jr      nc, 5f
+        ld      hl, -LONG_JUMP
+5:      ld      (HERO + SPEED_Y), hl
+4:      ld      a, (jump_wanted)
+        or      a
+        jr      z, 6f
+        dec     a
+        ld      (jump_wanted), a
+6:      ld      hl, (HERO + SPEED_Y)
+        ld      de, GRAVITY
+        add     hl, de
+        bit     7, h
+        jr      nz, 7f
+        ld      de, FALL
+        call    compare_hl_de
+        jr      c, 7f
+        ex      de, hl
+7:      ld      (HERO + SPEED_Y), hl
+        ex      de, hl
+        ld      hl, (HERO + Y_FRACTION)
+        add     hl, de
+        ld      (HERO + Y_FRACTION), hl
+        bit     7, d
+        jr      z, land
+        ; rising: does his head hit something?
+        ld      e, h
+        call    solid_across
+        ret     nc
+        ld      a, (scroll_y)
+        ld      d, a
+        ld      a, e
+        add     a, d
+        and     0xF8
+        add     a, 8
+        sub     d
+        ld      h, a
+        ld      l, 0
+        ld      (HERO + Y_FRACTION), hl
+        ld      h, l
+        ld      (HERO + SPEED_Y), hl
+        ret
+
+        label   land                    ; falling or standing: is there ground under his feet?
+        ld      a, h
+        cp      0xC0
+        jr      c, 1f
+        cp      0xE0
+        jp      c, kill_hero            ; fell out of the picture
+1:      add     a, 24
+        ld      e, a
+        call    solid_across
+        jr      nc, 2f
+        ld      a, (scroll_y)
+        ld      d, a
+        ld      a, e
+        add     a, d
+        and     0xF8
+        sub     d
+        sub     24
+        ld      h, a
+        ld      l, 0
+        ld      (HERO + Y_FRACTION), hl
+        ld      h, l
+        ld      (HERO + SPEED_Y), hl
+        ld      a, 4                    ; he may still jump a moment after the ledge
+        ld      (hero_on_ground), a
+        ret
+2:      ld      hl, hero_on_ground
+        ld      a, (hl)
+        or      a
+        ret     z
+        dec     (hl)
+        ret
+
+; Carry when something solid lies at the height E under or over his body. Keeps E.
+        routine solid_across
+        ld      a, (HERO + X)
+        add     a, 3
+        ld      d, a
+        push    de
+        call    tile_at
+        pop     de
+        rla
+        ret     c
+        ld      a, d
+        add     a, 9
+        ld      d, a
+        push    de
+        call    tile_at
+        pop     de
+        rla
+        ret
+
+; Button 2: the fist is out for 12 frames and breaks one block a blow.
+        routine swing_fist
+        ld      hl, punch_time
+        ld      a, (pressed_now)
+        and     0x20
+        jr      z, 1f
+        ld      a, (hl)
+        or      a
+        jr      nz, 1f
+        ld      (hl), 12
+        ld      a, 0x8A
+        ld      (sound_request), a
+1:      ld      a, (hl)
+        or      a
+        ret     z
+        dec     (hl)
+        ld      a, (HERO + Y)
+        add     a, 11
+        ld      e, a
+        ld      a, (hero_left)
+        or      a
+        ld      a, (HERO + X)
+        jr      nz, 2f
+        add     a, 20
+        jr      3f
+2:      sub     5
+        jr      nc, 3f
+        xor     a
+3:      ld      d, a
+        ld      (fist), de
+        ld      a, (hl)
+        cp      4
+        ret     c
+        push    de
+        call    tile_at
+        pop     de
+        cp      0xC0
+        ret     c                       ; neither breakable nor a box
+        push    hl
+        push    de
+        call    block_at
+        pop     de
+        pop     hl
+        ld      c, a
+        push    bc
+        push    de
+        call    clear_block
+        pop     de
+        pop     bc
+        ret     c
+        ld      a, 3
+        ld      (punch_time), a
+        jp      open_block
+
+; What was in the block: C = its number, D, E = where it was hit.
+        routine open_block
+        ld      a, (camera_x + 1)
+        ld      b, a
+        ld      a, d
+        add     a, b
+        and     0xF0
+        sub     b
+        ld      d, a                    ; its left side
+        ld      a, e
+        and     0xF0
+        ld      e, a
+        ld      a, c
+        cp      4
+        jr      nc, 2f
+        ld      a, 0xA3
+        ld      (sound_request), a
+        ld      a, c
+        cp      1
+        jp      z, spawn_ghost
+        cp      3
+        jp      z, spawn_bag_from_box
+        call    random                  ; a question box: a bag, now and then a life
+        and     7
+        jp      z, spawn_life
+        jp      spawn_bag_from_box
+2:      ld      a, 0x8C
+        ld      (sound_request), a
+        jp      spawn_bag_entries
+
+; The blocks behind him: bags to take, things that kill, doors.
+        routine touch_blocks
+        xor     a
+        ld      (hero_touches), a
+        ld      a, (HERO + X)
+        add     a, 8
+        ld      d, a
+        ld      a, (HERO + Y)
+        add     a, 6
+        ld      e, a
+        push    de
+        call    touch_block
+        pop     de
+        ld      a, e
+        add     a, 14
+        ld      e, a
+        jp      touch_block
+
+        place   touch_block             ; D, E = point
+        push    de
+        call    tile_at
+        pop     de
+        and     0xE0
+        cp      0x40
+        jr      z, 2f
+        cp      0x60
+        ret     nz
+        call    block_at
+        ld      (hero_touches), a
+        cp      0x26                    ; a door
+        ret     z
+        ld      hl, ladder_block
+        cp      (hl)
+        ret     z
+        jp      kill_hero
+2:      push    hl
+        call    block_at
+        pop     hl
+        jr      take_bag_block
+        at      0x3C7D, take_bag_block
+        call    clear_block
+        ret     c
+        jp      take_bag
+
+; The pose for what he does, and his sprites.
+        routine choose_pose
+        ld      a, (hero_left)
+        ld      c, a
+        ld      a, (punch_time)
+        or      a
+        ld      hl, punch_poses
+        jr      nz, 1f
+        ld      a, (hero_on_ground)
+        cp      3
+        ld      hl, air_poses
+        jr      c, 1f
+        ld      a, (held_1)
+        bit     1, a
+        ld      hl, crouch_poses
+        jr      nz, 1f
+        ld      hl, (HERO + SPEED_X)
+        ld      a, h
+        or      l
+        ld      hl, stand_poses
+        jr      nz, 2f
+1:      ld      a, c
+        rst     0x10
+        jr      3f
+2:      ld      hl, hero_steps          ; walking: a pose every 6 frames
+        inc     (hl)
+        ld      a, (hl)
+        cp      24
+        jr      c, 4f
+        xor     a
+        ld      (hl), a
+4:      ld      b, 0xFF
+5:      inc     b
+        sub     6
+        jr      nc, 5b
+        ld      a, 0x82
+        ld      (BANK), a
+        ld      hl, walk_left_poses
+        ld      a, c
+        or      a
+        ld      a, b
+        jr      nz, 6f
+        ld      hl, walk_right_poses
+6:      rst     0x10
+3:      ld      (hero_pose), hl
+        ld      a, 0x82
+        ld      (BANK), a
+        ld      a, (hl)                 ; the set of tiles that the interrupt loads
+        ld      hl, HERO + TYPE
+        ld      c, a
+        ld      a, (hl)
+        and     0x80
+        or      c
+        ld      (hl), a
+        ret
+
+        routine punch_poses
+        .word   punch_right_pose, punch_left_pose
+        routine air_poses
+        .word   air_right_pose, air_left_pose
+        routine crouch_poses
+        .word   crouch_right_pose, crouch_left_pose
+        routine stand_poses
+        .word   stand_right_pose, stand_left_pose
+
+        routine draw_hero
+        ld      hl, (hero_pose)
+        ld      a, h
+        or      a
+        ret     z
+        inc     hl                      ; behind the number of the tile set: a frame record
+        ld      a, (HERO + Y)
+        ld      d, a
+        ld      a, (HERO + X)
+        ld      c, a
+        ld      b, 0
+        jp      add_sprites
+
+; The interrupt's part: scrolling, the new column or row, the hero's tiles. Only when the game has
+; finished its frame.
+        place   interrupt_hero
+        ld      a, (interrupt_work)
+        and     2
+        ret     z
+        ld      a, (scroll_x + 1)
+        ld      e, a
+        ld      d, 0x88
+        rst     0x08
+        ld      a, (scroll_y)
+        ld      e, a
+        ld      d, 0x89
+        rst     0x08
+        ld      hl, column_to_draw
+        ld      a, (hl)
+        ld      (hl), 0xFF
+        cp      0xFF
+        call    nz, show_column
+        ld      a, (HERO + TYPE)
+        and     0x7F
+        ret     z
+        ld      hl, hero_tiles_shown
+        cp      (hl)
+        ret     z
+        ld      (hl), a
+        jp      show_hero_tiles
+
+        routine show_column             ; A = tile column
+        add     a, a
+        ld      l, a
+        ld      h, name_table_copy / 0x100
+        ld      e, a
+        ld      d, (VRAM_WRITE + vram_name_table) / 0x100
+        ld      b, 24
+1:      rst     0x08
+        ld      a, (hl)
+        out     (VDP_DATA), a
+        inc     l
+        ld      a, (hl)
+        out     (VDP_DATA), a
+        ld      a, l
+        add     a, 63
+        ld      l, a
+        jr      nc, 2f
+        inc     h
+2:      ld      a, e
+        add     a, 64
+        ld      e, a
+        jr      nc, 3f
+        inc     d
+3:      djnz    1b
+        ret
+
+        routine show_hero_tiles         ; A = tile set in bank 4: a count, then a word for each tile
+        add     a, a
+        ld      hl, hero_tile_sets      ; at the start of a page
+        ld      l, a
+        ld      a, 0x84
+        ld      (BANK), a
+        call    tile_set_word
+        ld      de, VRAM_WRITE + vram_hero
+        rst     0x08
+        ld      a, (hl)
+        inc     hl
+        or      a
+        ret     z
+        cp      13
+        jr      c, 1f
+        ld      a, 12
+1:      ld      b, a
+2:      push    bc
+        push    hl
+        call    tile_set_word
+        ld      c, VDP_DATA
+        ld      d, 8
+3:      outi                            ; three planes; the fourth is empty
+        outi
+        outi
+        xor     a
+        out     (VDP_DATA), a
+        dec     d
+        jr      nz, 3b
+        pop     hl
+        inc     hl
+        inc     hl
+        pop     bc
+        djnz    2b
+        ret
+
+        routine tile_set_word           ; HL = its 14-bit word, as seen in the slot
+        ld      a, (hl)
+        inc     hl
+        ld      h, (hl)
+        ld      l, a
+        ld      a, h
+        and     0x3F
+        or      0x80
+        ld      h, a
+        ret

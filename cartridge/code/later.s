@@ -1,0 +1,25 @@
+; Modes that are still to come.
+        .include "macros.inc"
+        routine shop_door_mode
+        label   message_mode
+        label   shop_mode
+        label   pause_mode
+        xor     a
+        ld      (pause_pressed), a
+        ld      a, 0x8A
+        ld      (mode), a
+        jp      wait_frame
+        routine ending_mode
+        xor     a
+        ld      (mode), a
+        jp      wait_frame
+        place   interrupt_liquids
+        ret
+        place   sound_driver
+        ret
+        at      0x99A3, driver_code_a
+        ret
+        at      0x9E02, silence
+        ret
+        at      0x9EBA, driver_code_b
+        ret

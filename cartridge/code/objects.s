@@ -1,0 +1,391 @@
+; objects.s: everything that moves beside the hero: finding a slot, moving, drawing, freeing it.
+; IX is the object all through this file and creatures.s.
+        .include "macros.inc"
+        .include "objects.inc"
+
+        routine update_objects
+        ld      ix, objects + 32
+        ld      b, 23
+1:      ld      a, (ix + TYPE)
+        and     0x7F
+        jr      z, 2f
+        push    bc
+        call    update_object
+        pop     bc
+2:      ld      de, 32
+        add     ix, de
+        djnz    1b
+        ret
+
+        place   object_routines
+        label   free_this_object
+        push    ix
+        pop     hl
+        at      0x278D, free_object     ; HL = slot
+        xor     a
+        .rept   31
+        ld      (hl), a
+        inc     l
+        .endr
+        ld      (hl), a
+        ret
+
+        at      0x27D0, update_object
+        call    behave
+        ld      a, (ix + AWAY)          ; out of sight on the left, and not coming back
+        cp      1
+        jr      nz, 1f
+        ld      a, (ix + X)
+        cp      0xE0
+        jr      nc, 1f
+        ld      a, (level_flow)
+        and     4
+        jr      nz, 1f
+        set     GONE, (ix + FLAGS)
+1:
+        at      0x27ED, free_if_gone
+        bit     GONE, (ix + FLAGS)
+        jp      nz, free_this_object
+        jp      animate_object
+
+; Every 8 frames the next record of the animation for the direction the object looks in.
+        place   animate_object
+        ld      l, (ix + KIND_RECORD)
+        ld      h, (ix + KIND_RECORD + 1)
+        ld      a, h
+        or      a
+        ret     z                       ; draws itself
+        dec     (ix + TIMER)
+        ret     p
+        ld      (ix + TIMER), 7
+        ld      a, 2
+        bit     LEFT, (ix + FLAGS)
+        jr      nz, 1f
+        inc     a
+1:      rst     0x10
+        ld      a, 0x82
+        ld      (BANK), a
+        inc     (ix + FRAME_NUMBER)
+        ld      a, (ix + FRAME_NUMBER)
+        jp      choose_frame
+
+        routine choose_frame            ; HL = animation, A = wanted frame
+        cp      (hl)
+        jr      c, 1f
+        xor     a
+        ld      (ix + FRAME_NUMBER), a
+1:      inc     hl
+        rst     0x10
+        ld      (ix + FRAME), l
+        ld      (ix + FRAME + 1), h
+        ret
+
+; The line of thing_kinds for the object's type: HL, zero flag set when there is none.
+        routine find_kind
+        ld      hl, thing_kinds
+        ld      de, 8
+        ld      a, (ix + TYPE)
+        and     0x7F
+        ld      c, a
+1:      ld      a, (hl)
+        or      a
+        ret     z
+        cp      c
+        jr      z, 2f
+        add     hl, de
+        jr      1b
+2:      or      a
+        ret
+
+; The first frame of an object's life: what thing_kinds says about it.
+        routine get_to_know
+        set     KNOWN, (ix + FLAGS)
+        call    find_kind
+        ret     z
+        ld      (ix + KIND_RECORD), l
+        ld      (ix + KIND_RECORD + 1), h
+        inc     hl
+        ld      a, (hl)
+        ld      (ix + BEHAVIOUR), a
+        inc     hl
+        ld      a, (hl)
+        ld      (ix + WIDTH), a
+        inc     hl
+        ld      a, (hl)
+        ld      (ix + HEIGHT), a
+        ld      a, (ix + AWAY)
+        dec     a                       ; whoever waits on the right comes towards the left
+        jr      z, 1f
+        set     LEFT, (ix + FLAGS)
+1:      ret
+
+; DE (1/256 pixel, signed) further to the right; AWAY counts the screens.
+        routine move_x
+        ld      l, (ix + X_FRACTION)
+        ld      h, (ix + X)
+        add     hl, de
+        ld      (ix + X_FRACTION), l
+        ld      (ix + X), h
+        ld      a, 0
+        adc     a, a
+        bit     7, d
+        jr      z, 1f
+        dec     a
+1:      ld      c, a
+        ld      a, (ix + AWAY)
+        sub     c
+        ld      (ix + AWAY), a
+        ret
+
+        routine move_y
+        ld      l, (ix + Y_FRACTION)
+        ld      h, (ix + Y)
+        add     hl, de
+        ld      (ix + Y_FRACTION), l
+        ld      (ix + Y), h
+        ret
+
+; The picture moved: everything but the hero goes the other way by camera_step.
+        routine shift_objects
+        ld      de, (camera_step)
+        ld      a, d
+        or      e
+        ret     z
+        xor     a
+        ld      h, a
+        ld      l, a
+        sbc     hl, de
+        ex      de, hl
+        ld      ix, objects + 32
+        ld      b, 23
+1:      ld      a, (ix + TYPE)
+        or      a
+        push    de
+        call    nz, move_x
+        ld      de, 32
+        add     ix, de
+        pop     de
+        djnz    1b
+        ret
+
+; Is x = D, y = E inside the object? Carry: yes.
+        routine point_inside
+        ld      a, (ix + AWAY)
+        or      a
+        ret     nz
+        ld      a, d
+        sub     (ix + X)
+        cp      (ix + WIDTH)
+        ret     nc
+        ld      a, e
+        sub     (ix + Y)
+        cp      (ix + HEIGHT)
+        ret
+
+; Does the object overlap the hero's body? Carry: yes.
+        routine touches_hero
+        ld      a, (ix + AWAY)
+        or      a
+        ret     nz
+        ld      a, (objects + X)
+        add     a, 13                   ; his right side, less the object's left one
+        sub     (ix + X)
+        jr      c, 1f
+        ld      c, a
+        ld      a, (ix + WIDTH)
+        add     a, 10
+        ld      b, a
+        ld      a, c
+        cp      b
+        ret     nc
+        ld      a, (objects + Y)
+        add     a, 24
+        sub     (ix + Y)
+        jr      c, 1f
+        ld      c, a
+        ld      a, (ix + HEIGHT)
+        add     a, 21
+        ld      b, a
+        ld      a, c
+        cp      b
+        ret
+1:      or      a
+        ret
+
+; Sprites. begin_sprites, then add_sprites for each figure, then end_sprites.
+        routine begin_sprites
+        xor     a
+        ld      (sprite_count), a
+        ret
+
+        routine end_sprites
+        ld      a, (sprite_count)
+        cp      64
+        ret     nc
+        ld      l, a
+        ld      h, sprite_lines / 0x100
+        ld      (hl), 0xD0
+        ret
+
+; HL = frame record {count, -, signed y ..., {signed x, tile} ...}; D = y, BC = x (signed).
+        routine add_sprites
+        push    ix
+        push    iy
+        ld      a, 0x82
+        ld      (BANK), a
+        ld      a, (hl)
+        or      a
+        jr      z, 9f
+        inc     hl
+        inc     hl
+        push    hl
+        pop     ix                      ; the y
+        ld      e, a
+        push    de
+        ld      d, 0
+        add     hl, de
+        pop     de
+        push    hl
+        pop     iy                      ; the x and tiles
+1:      ld      a, (iy + 0)
+        ld      l, a
+        rla
+        sbc     a, a
+        ld      h, a
+        add     hl, bc
+        ld      a, h
+        or      a
+        jr      nz, 2f                  ; left or right of the picture
+        ld      a, d
+        add     a, (ix + 0)
+        cp      0xC0
+        jr      c, 3f
+        cp      0xF1
+        jr      c, 2f                   ; below it
+3:      dec     a
+        ld      h, a
+        ld      a, (sprite_count)
+        cp      64
+        jr      nc, 9f
+        push    de
+        ld      e, a
+        ld      d, sprite_lines / 0x100
+        ex      de, hl
+        ld      (hl), d
+        add     a, a
+        or      0x80
+        ld      l, a
+        ld      (hl), e
+        inc     hl
+        ld      a, (iy + 1)
+        ld      (hl), a
+        pop     de
+        ld      hl, sprite_count
+        inc     (hl)
+2:      inc     ix
+        inc     iy
+        inc     iy
+        dec     e
+        jr      nz, 1b
+9:      pop     iy
+        pop     ix
+        ret
+
+; All objects. With many sprites the order changes each frame, so that when more than eight meet on
+; a line none stays invisible.
+        routine draw_objects
+        ld      ix, objects + 32
+        ld      de, 32
+        ld      a, (frame_counter)
+        rrca
+        jr      c, 1f
+        ld      a, (sprite_count_before)
+        cp      20
+        jr      c, 1f
+        ld      ix, objects + 23 * 32
+        ld      de, -32
+1:      ld      b, 23
+2:      push    bc
+        push    de
+        ld      a, (ix + TYPE)
+        or      a
+        call    nz, draw_object
+        pop     de
+        pop     bc
+        add     ix, de
+        djnz    2b
+        ld      a, (sprite_count)
+        ld      (sprite_count_before), a
+        ret
+
+        routine draw_object
+        ld      l, (ix + FRAME)
+        ld      h, (ix + FRAME + 1)
+        ld      a, h
+        or      a
+        ret     z
+        ld      d, (ix + Y)
+        ld      c, (ix + X)
+        xor     a
+        sub     (ix + AWAY)
+        ld      b, a
+        jp      add_sprites
+
+; A new object: C = kind, D = x, E = y. Fills the slot at IY.
+        place   fill_new_object
+        ld      (iy + TYPE), c
+        ld      (iy + X), d
+        ld      (iy + Y), e
+        ld      (iy + FLAGS), 0
+        ret
+
+        routine free_slot_for_new       ; IY = a free slot of 1 to 5; zero flag clear when none is
+        ld      iy, objects + 32
+        ld      b, 5
+        push    de
+        ld      de, 32
+1:      ld      a, (iy + TYPE)
+        or      a
+        jr      z, 2f
+        add     iy, de
+        djnz    1b
+        inc     b                       ; clears the zero flag
+2:      pop     de
+        ret
+
+; What comes out of boxes and blows: D = x, E = y.
+        place   spawn_bag_entries
+        ld      c, KIND_PUFF
+        jr      spawn_new
+        at      0x3D64, spawn_ghost
+        ld      c, KIND_GHOST
+        jr      spawn_new
+        at      0x3D68, spawn_life
+        ld      c, KIND_LIFE
+        jr      spawn_new
+        at      0x3D6C, spawn_shot
+        ld      c, KIND_SHOT
+        jr      spawn_new
+        at      0x3D70, spawn_bag
+        ld      c, KIND_BAG
+        label   spawn_new
+        call    free_slot_for_new
+        ret     nz
+        jp      fill_new_object
+
+        place   spawn_bag_from_box      ; just above the box
+        ld      a, e
+        sub     8
+        ld      e, a
+        jp      spawn_money_bag
+
+        place   spawn_item              ; where the object at IX is
+        ld      d, (ix + X)
+        ld      e, (ix + Y)
+        jp      spawn_money_bag
+
+        place   spawn_money_bag
+        ld      c, KIND_BAG
+        call    free_slot_for_new
+        ret     nz
+        jp      fill_new_object

@@ -1,0 +1,465 @@
+; placeholders.s: the plainest data that the code runs with. Each paragraph goes when `pack` makes it.
+        .include "macros.inc"
+
+        place   level_start_points
+        .rept   17
+        .byte   40, 136
+        .endr
+
+        place   level_music
+        .fill   17, 1, 0x81
+
+        place   level_rides
+        .fill   17, 1, 0
+
+        place   level_classes
+        .fill   17, 1, 0
+
+        place   level_tiles
+        .rept   17
+        .word   plain_tiles
+        .endr
+
+        place   level_palettes
+        .rept   17
+        .word   plain_palette
+        .endr
+
+        place   level_sprite_tiles
+        .rept   17
+        .word   plain_sprites
+        .endr
+
+        place   level_headers
+        .rept   18
+        .word   plain_header
+        .endr
+
+        place   level_enemies
+        .rept   18
+        .word   enemy_lists
+        .endr
+
+        place   enemy_lists
+        .rept   6
+        .word   plain_list
+        .endr
+        .word end_list
+plain_list: .byte 2, 0x3E, 144, 120, 0, 0x20, 60, 200, 0
+end_list: .byte 0x84, 0x44, 144, 200, 0, 0
+
+        routine plain_header
+        .byte   0x83
+        .word   plain_rows, plain_rows
+        .byte   1, 0, 5, 0, 0
+        .word   common_blocks
+
+        in_bank 3, plain_rows
+        .word   plain_row
+        .word   plain_end
+plain_row: .word plain_screen, plain_screen_2, plain_screen, plain_screen_2, plain_screen, plain_screen
+plain_end:
+plain_screen:
+        .byte   112, 0, 0x84, 0, 0, 0x23, 0x02, 28, 0, 16, 0, 16, 0x20, 16, 0x21, 0
+plain_screen_2:
+        .byte   80, 0, 0x86, 0, 0x0A, 0x0A, 0, 0x10, 0x01, 10, 0, 16, 0, 16, 0, 0x84, 0, 0, 0x20, 0x20, 12, 0, 6, 0x20, 3, 0, 7, 0x20, 6, 0x21, 3, 0, 7, 0x21, 0
+
+        place   common_blocks
+        .word   empty_block
+        .word   box1_block
+        .word   box2_block
+        .word   box3_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   bag_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   rock_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   ground_block
+        .word   fill_block
+        .word   empty_block
+        .word   brick_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+        .word   empty_block
+
+        in_bank 5, bag_block
+        .word   16386, 16386, 16386, 16386
+
+        in_bank 5, rock_block
+        .word   49155, 49155, 49155, 49155
+
+        in_bank 5, ground_block
+        .word   32769, 32769, 32769, 32769
+
+        in_bank 5, fill_block
+        .word   32772, 32772, 32772, 32772
+
+        in_bank 5, brick_block
+        .word   49155, 49155, 49155, 49155
+
+        in_bank 5, box1_block
+        .word   57349, 57349, 57349, 57349
+
+        in_bank 5, box2_block
+        .word   57350, 57350, 57350, 57350
+
+        in_bank 5, box3_block
+        .word   57351, 57351, 57351, 57351
+
+        place   empty_block
+        .word   0, 0, 0, 0
+
+        routine plain_tiles
+        .byte   0x87
+        .word   plain_tile_data, VRAM_WRITE
+        .byte   0
+        in_bank 7, plain_tile_data
+        .byte   8, 255, 9, 0, 7, 127, 9, 0, 7, 127, 9, 0, 7, 127, 8, 0, 0, 9, 0, 7, 127, 1, 0, 7
+        .byte   127, 17, 0, 7, 127, 1, 0, 7, 127, 8, 0, 0, 25, 0, 7, 127, 1, 0, 7, 127, 1, 0, 7, 127
+        .byte   1, 0, 7, 127, 8, 0, 0, 57, 0, 7, 127, 0
+
+        routine plain_sprites
+        .byte   0x87
+        .word   plain_sprite_data, VRAM_WRITE + vram_creatures
+        .byte   0
+        in_bank 7, plain_sprite_data
+        .byte   1, 0, 7, 127, 9, 0, 7, 127, 9, 0, 7, 127, 9, 0, 7, 127, 8, 0, 0, 9, 0, 7, 127, 1
+        .byte   0, 7, 127, 17, 0, 7, 127, 1, 0, 7, 127, 8, 0, 0, 25, 0, 7, 127, 1, 0, 7, 127, 1, 0
+        .byte   7, 127, 1, 0, 7, 127, 8, 0, 0, 57, 0, 7, 127, 0
+
+        routine plain_palette
+        .byte   0x30,0x30,0x0C,0x0F,0x06,0x04,0x3F,0x0F,0x2A, 0,0,0,0,0,0,0
+        .byte   0x00,0x03,0x0F,0x3F,0x33,0x0C,0x2A,0x15,0x3C,0,0,0,0,0,0,0
+
+        routine title_picture
+        .word   text_palette, plain_tiles
+        .byte   0x86
+        .word   plain_names
+        routine map_pictures
+        .rept   17
+        .word   title_picture
+        .endr
+        in_bank 6, plain_names
+        .byte   127, 1, 127, 2, 127, 3, 127, 4, 127, 5, 127, 6, 127, 7, 7, 0, 0
+        .byte   127, 0, 127, 0, 127, 0, 127, 0, 127, 0, 127, 0, 127, 0, 7, 0, 0
+
+        place   font
+        .rept 59
+        .byte 0,0x7E,0x42,0x42,0x42,0x42,0x7E,0
+        .endr
+
+        place   crouch_left_pose
+        .byte   1, 6, 0, 0, 0, 8, 8, 16, 16, 0, 0, 8, 1, 0, 2, 8, 3, 0, 4, 8, 5
+
+        place   crouch_right_pose
+        .byte   1, 6, 0, 0, 0, 8, 8, 16, 16, 0, 0, 8, 1, 0, 2, 8, 3, 0, 4, 8, 5
+
+        place   punch_left_pose
+        .byte   1, 6, 0, 0, 0, 8, 8, 16, 16, 0, 0, 8, 1, 0, 2, 8, 3, 0, 4, 8, 5
+
+        place   punch_right_pose
+        .byte   1, 6, 0, 0, 0, 8, 8, 16, 16, 0, 0, 8, 1, 0, 2, 8, 3, 0, 4, 8, 5
+
+        place   air_left_pose
+        .byte   1, 6, 0, 0, 0, 8, 8, 16, 16, 0, 0, 8, 1, 0, 2, 8, 3, 0, 4, 8, 5
+
+        place   air_right_pose
+        .byte   1, 6, 0, 0, 0, 8, 8, 16, 16, 0, 0, 8, 1, 0, 2, 8, 3, 0, 4, 8, 5
+
+        place   stand_left_pose
+        .byte   1, 6, 0, 0, 0, 8, 8, 16, 16, 0, 0, 8, 1, 0, 2, 8, 3, 0, 4, 8, 5
+
+        place   stand_right_pose
+        .byte   1, 6, 0, 0, 0, 8, 8, 16, 16, 0, 0, 8, 1, 0, 2, 8, 3, 0, 4, 8, 5
+
+        place   walk_left_poses
+        .rept 4
+        .word stand_left_pose
+        .endr
+
+        place   walk_right_poses
+        .rept 4
+        .word stand_right_pose
+        .endr
+
+        place   knockout_poses
+        .byte   4
+        .rept 4
+        .word stand_right_pose
+        .endr
+
+        place   hero_tile_sets
+        .rept   128
+        .word   plain_set - 0x8000
+        .endr
+        in_bank 4, plain_set
+        .byte   6
+        .rept   6
+        .word   plain_set_tile - 0x8000
+        .endr
+plain_set_tile:
+        .rept   8
+        .byte   0xFF, 0x81, 0
+        .endr
+
+        routine thing_kinds
+        .byte   0x3E, 1, 16, 16
+        .word   plain_animation, plain_animation
+        .byte   0x20, 2, 16, 16
+        .word   plain_animation, plain_animation
+        .byte   0x44, 7, 16, 16
+        .word   plain_animation, plain_animation
+        .byte   0x02, 8, 16, 16
+        .word   plain_animation, plain_animation
+        .byte   0x04, 9, 16, 16
+        .word   plain_animation, plain_animation
+        .byte   0x05, 10, 16, 16
+        .word   plain_animation, plain_animation
+        .byte   0x06, 8, 16, 16
+        .word   plain_animation, plain_animation
+        .byte   0
+        in_bank 2, plain_animation
+        .byte   2
+        .word   plain_frame, plain_frame
+plain_frame:
+        .byte   4, 0, 0, 0, 8, 8, 0, 31, 8, 32, 0, 33, 8, 34

@@ -1,0 +1,495 @@
+; play.s: a level from its first picture to its end or the hero's. Mode 10 is the play itself.
+        .include "macros.inc"
+        .include "objects.inc"
+
+; A word for the current level out of a table that begins with level 1: HL = table, then the word.
+        routine level_word
+        ld      a, (level)
+        dec     a
+        rst     0x10
+        ret
+
+        routine level_byte              ; the same for bytes: A
+        ld      a, (level)
+        dec     a
+        ld      e, a
+        ld      d, 0
+        add     hl, de
+        ld      a, (hl)
+        ret
+
+; Mode 10, one frame. Without bit 7 the level must be loaded first.
+        routine play_mode
+        ld      a, (mode)
+        rla
+        jp      nc, start_level
+        call    take_input
+        call    play_frame
+        ld      a, (pause_pressed)
+        or      a
+        jr      z, 1f
+        ld      a, (mode)
+        cp      0x8A
+        jr      nz, 1f
+        ld      a, 0x8B
+        ld      (mode), a
+1:      ld      a, 0x0F
+        jp      wait_for_interrupt
+
+; Everything that moves, once. The demo uses it too.
+        routine play_frame
+        ld      hl, (frame_counter)
+        inc     hl
+        ld      (frame_counter), hl
+        call    update_hero
+        call    follow_hero
+        call    shift_objects
+        call    load_new_enemies
+        call    after_enemy_loader
+        call    update_objects
+        call    flash_hero
+        call    shortcuts
+        label   draw_everything
+        call    begin_sprites
+        call    draw_hero
+        call    draw_objects
+        jp      end_sprites
+
+        place   after_enemy_loader
+        call    finish_enemy_loading
+        ret
+
+        place   finish_enemy_loading
+        ret
+
+; The camera goes only one way, the level's, and begins to move when the hero is past the middle. So
+; he can walk back half a screen.
+        routine follow_hero
+        ld      hl, 0
+        ld      (camera_step), hl
+        xor     a
+        ld      (camera_flags), a
+        ld      a, (level_flow)
+        and     4
+        jr      nz, 2f
+        ld      hl, (objects + X_FRACTION)
+        ld      de, 0x8000
+        or      a
+        sbc     hl, de
+        ret     c
+        ld      a, (camera_x + 2)
+        ld      de, (last_column)
+        cp      e
+        ret     nc                      ; the last screen
+        ld      (objects + X_FRACTION), de
+        ex      de, hl
+        ld      hl, 0x8000
+        ld      (objects + X_FRACTION), hl
+        ex      de, hl
+        ld      a, 8
+        ld      (camera_flags), a
+        ld      a, (camera_x + 2)
+        push    af
+        call    camera_right
+        pop     af
+        ld      hl, screen_column
+        cp      (hl)
+        ret     z
+        ld      a, (hl)                 ; a new screen: the things of the next one come
+        jp      want_next_screen
+
+2:      ld      hl, 0x7000              ; the same towards the left
+        ld      de, (objects + X_FRACTION)
+        or      a
+        sbc     hl, de
+        ret     c
+        ret     z
+        ld      de, (camera_x)
+        ld      a, (camera_x + 2)
+        or      a
+        jr      nz, 3f
+        call    compare_hl_de           ; the first screen: only what is left of it
+        jr      c, 3f
+        ex      de, hl
+        ld      a, h
+        or      l
+        ret     z
+3:      ld      de, (objects + X_FRACTION)
+        ex      de, hl
+        add     hl, de
+        ld      (objects + X_FRACTION), hl
+        ex      de, hl
+        ld      a, 4
+        ld      (camera_flags), a
+        ld      a, (camera_x + 2)
+        push    af
+        call    camera_left
+        pop     af
+        ld      hl, screen_column
+        cp      (hl)
+        ret     z
+        ld      a, (hl)
+        or      0x80
+        ld      (enemy_screen), a
+        ret
+
+; Asks the loader for the things of the screen right of screen A.
+        routine want_next_screen
+        inc     a
+        ld      (enemy_screen), a
+        ld      hl, last_column
+        dec     a
+        cp      (hl)
+        ret     nc
+        ld      hl, enemy_screen
+        set     7, (hl)
+        ret
+
+; With the powder he shines, and nothing hurts him.
+        routine flash_hero
+        ld      a, (invincible)
+        or      a
+        ret     z
+        ld      hl, invincible_time
+        dec     (hl)
+        ld      a, (frame_counter)
+        and     4
+        ld      a, 0x33
+        jr      z, 1f
+        ld      a, 0x3F
+1:      ld      (palette + 20), a
+        ld      a, 1
+        ld      (palette_changed), a
+        ld      a, (hl)
+        or      a
+        ret     nz
+        xor     a
+        ld      (invincible), a
+        ld      hl, level_palettes
+        call    level_word
+        ld      de, 20
+        add     hl, de
+        ld      a, (hl)
+        ld      (palette + 20), a
+        ret
+
+; The second pad has short cuts for trying things out.
+        routine shortcuts
+        ld      a, (pressed_now_2)
+        or      a
+        ret     z
+        bit     4, a
+        jp      nz, finish_level
+        bit     5, a
+        jp      nz, kill_hero
+        bit     0, a
+        jr      z, 1f
+        ld      a, 0x50
+        jp      add_money
+1:      bit     3, a
+        ret     z
+        ld      a, 1
+        ld      (invincible), a
+        ld      a, 250
+        ld      (invincible_time), a
+        ret
+
+; Loads the level whose number is in `level` and begins it.
+        routine start_level
+        call    wait_frame
+        call    disable_display
+        call    clear_scroll
+        call    load_level
+        ld      a, 0x1F
+        call    wait_for_interrupt
+        call    enable_display
+        ld      a, 0x8A
+        ld      (mode), a
+        ret
+
+        routine load_level
+        ld      hl, objects
+        ld      de, objects + 1
+        ld      bc, 24 * 32 - 1
+        ld      (hl), 0
+        ldir
+        xor     a
+        ld      (draw_job), a
+        ld      (pause_pressed), a
+        ld      (invincible), a
+        ld      (punch_time), a
+        ld      (scroll_y), a
+        ld      (hero_left), a
+        ld      (hero_tiles_shown), a
+        ld      a, 24
+        ld      (object_count), a
+        ld      hl, objects
+        ld      (object_table), hl
+        ld      hl, load_enemies
+        ld      (enemy_loader), hl
+        call    read_level_header
+        call    load_font
+        ld      hl, level_tiles
+        call    level_word
+        call    load_tiles
+        ld      hl, level_sprite_tiles
+        call    level_word
+        call    load_tiles
+        xor     a
+        call    enter_screen_row
+        ld      a, (start_screen)
+        call    fill_picture
+        ld      hl, level_palettes
+        call    level_word
+        call    set_palette
+        call    load_first_enemies
+        ld      hl, level_start_points
+        call    level_word
+        ld      a, l
+        ld      (objects + X), a
+        ld      a, h
+        ld      (objects + Y), a
+        ld      a, 4
+        ld      (hero_on_ground), a
+        ld      a, (level_flow)
+        and     4
+        ld      (hero_left), a
+        jr      z, 1f
+        ld      a, 1
+        ld      (hero_left), a
+1:      call    choose_pose
+        call    draw_everything
+        ld      hl, level_music
+        call    level_byte
+        ld      (sound_request), a
+        ret
+
+; Header: bank, row table, column table, start screen and row, screens in a row - 1, rows - 1, flow,
+; block table.
+        routine read_level_header
+        ld      hl, level_headers
+        call    level_word
+        ld      a, (hl)
+        ld      (level_bank), a
+        inc     hl
+        ld      de, row_table
+        ldi
+        ldi
+        ld      de, column_table
+        ldi
+        ldi
+        ld      a, (hl)
+        dec     a
+        ld      (start_screen), a
+        inc     hl
+        ld      a, (hl)
+        ld      (start_row), a
+        inc     hl
+        ld      a, (hl)
+        ld      (last_column), a
+        inc     hl
+        ld      a, (hl)
+        ld      (last_row), a
+        inc     hl
+        ld      a, (hl)
+        ld      (level_flow), a
+        inc     hl
+        ld      de, block_table
+        ldi
+        ldi
+        ld      hl, level_classes
+        call    level_byte
+        ld      (level_class), a
+        ld      a, (level)
+        dec     a
+        ld      a, 4
+        jr      z, 1f                   ; level 1 goes down a shaft
+        xor     a
+1:      ld      (level_shape), a
+        ret
+
+; The things of the first screen stand there already; those of the next one come with the first frame.
+        routine load_first_enemies
+        ld      a, 0x82
+        ld      (BANK), a
+        ld      hl, level_enemies
+        call    level_word
+        ld      (enemy_list_table), hl
+        xor     a
+        ld      (camera_flags), a
+        ld      a, (start_screen)
+        or      0x80
+        ld      (enemy_screen), a
+        call    load_enemies
+        ld      ix, FIRST_ENEMY
+        ld      de, 32
+        ld      b, 18
+1:      ld      (ix + AWAY), 0
+        add     ix, de
+        djnz    1b
+        ld      a, (level_flow)
+        and     4
+        ret     nz
+        ld      a, (start_screen)
+        jp      want_next_screen
+
+; The hero is hit, or fell.
+        routine kill_hero
+        ld      a, (mode)
+        cp      0x8A
+        ret     nz
+        ld      a, 6
+        ld      (mode), a
+        ret
+
+        routine finish_level
+        ld      a, (mode)
+        cp      0x8A
+        ret     nz
+        ld      a, 4
+        ld      (mode), a
+        ret
+
+; Mode 6: he tumbles out of the picture; then the level again, or the end of the game.
+        routine life_lost_mode
+        ld      a, 0x89
+        ld      (sound_request), a
+        ld      hl, knockout_poses
+        ld      a, 0x82
+        ld      (BANK), a
+        inc     hl
+        xor     a
+        rst     0x10
+        ld      (hero_pose), hl
+        ld      a, (hl)
+        ld      (objects + TYPE), a
+        ld      hl, -0x480
+        ld      (objects + SPEED_Y), hl
+        ld      b, 100
+1:      push    bc
+        ld      hl, (objects + SPEED_Y)
+        ld      de, 0x28
+        add     hl, de
+        ld      (objects + SPEED_Y), hl
+        ex      de, hl
+        ld      hl, (objects + Y_FRACTION)
+        add     hl, de
+        ld      a, h
+        cp      0xC0                    ; below the picture he stays there
+        jr      c, 2f
+        cp      0xE0
+        jr      nc, 2f
+        ld      hl, 0xC000
+2:      ld      (objects + Y_FRACTION), hl
+        call    draw_everything
+        ld      a, 0x0F
+        call    wait_for_interrupt
+        pop     bc
+        djnz    1b
+        ld      a, (lives)
+        cp      1
+        jp      z, game_over
+        sub     1
+        daa
+        ld      (lives), a
+        ld      a, 3
+        ld      (mode), a
+        ret
+
+; The last life. The program may put a menu under the words: it writes into rows 18 and 20, keeps
+; game_over_count up while it waits, and plays "continue" as up, then up with button 2.
+        routine game_over
+        call    blank_screen
+        ld      a, 0x88
+        ld      (sound_request), a
+        ld      a, 0x10
+        ld      (entry_high_byte), a
+        call    wait_frame
+        ld      hl, game_over_text
+        ld      de, VRAM_WRITE + vram_name_table + 10 * 64 + 10 * 2
+        call    print_text
+        ld      a, 0xFF
+        ld      (game_over_count), a
+1:      call    take_input
+        ld      a, (held_1)
+        and     0x21
+        cp      0x21
+        call    z, try_to_continue
+        ld      a, (mode)
+        cp      6
+        ret     nz
+        call    wait_frame
+        ld      a, (frame_counter)
+        inc     a
+        ld      (frame_counter), a
+        and     1
+        jr      nz, 1b
+        ld      hl, game_over_count
+        dec     (hl)
+        jr      nz, 1b
+        xor     a
+        ld      (mode), a
+        ret
+
+        routine game_over_text
+        .asciz  "GAME  OVER"
+
+        routine try_to_continue         ; takes the price when there is enough money
+        ld      a, (money + 2)
+        or      a
+        jr      nz, 1f
+        ld      hl, (money)
+        ld      de, (continue_price)
+        call    compare_hl_de
+        ret     c
+1:      ld      hl, money
+        ld      de, continue_price
+        ld      a, (de)
+        ld      c, a
+        ld      a, (hl)
+        sub     c
+        daa
+        ld      (hl), a
+        inc     hl
+        inc     de
+        ld      a, (de)
+        ld      c, a
+        ld      a, (hl)
+        sbc     a, c
+        daa
+        ld      (hl), a
+        inc     hl
+        ld      a, (hl)
+        sbc     a, 0
+        daa
+        ld      (hl), a
+        ld      a, 3
+        ld      (lives), a
+        ld      (mode), a
+        ret
+
+        place   continue_price
+        .word   0x0040
+
+; Mode 4: he eats what waited for him; then the next level.
+        routine next_level_mode
+        ld      a, 0x86
+        ld      (sound_request), a
+        ld      b, 150
+1:      push    bc
+        call    draw_everything
+        ld      a, 0x0F
+        call    wait_for_interrupt
+        pop     bc
+        djnz    1b
+        ld      hl, level
+        inc     (hl)
+        ld      a, (hl)
+        cp      17
+        ld      a, 3
+        jr      c, 2f
+        ld      a, 1
+        ld      (ending_scene), a
+        ld      a, 8
+2:      ld      (mode), a
+        ret

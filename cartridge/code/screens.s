@@ -1,0 +1,129 @@
+; screens.s: whole pictures and lines of text.
+        .include "macros.inc"
+
+; A picture: {word palette, word load list, bank, word packed name table}; HL = its record.
+        routine show_picture
+        push    hl
+        call    wait_frame
+        call    disable_display
+        call    clear_scroll
+        call    hide_sprites
+        call    load_font
+        pop     hl
+        push    hl
+        ld      a, 1
+        rst     0x10
+        call    load_tiles
+        pop     hl
+        push    hl
+        ld      de, 4
+        add     hl, de
+        ld      a, (hl)
+        ld      (BANK), a
+        inc     hl
+        xor     a
+        rst     0x10
+        ld      de, name_table_copy     ; first the low bytes of all words, then the high ones
+        call    unpack_every_other
+        ld      de, name_table_copy + 1
+        call    unpack_every_other
+        pop     hl
+        xor     a
+        rst     0x10
+        call    set_palette
+        call    show_name_table
+        ld      a, 0x11                 ; the empty sprite table too
+        call    wait_for_interrupt
+        jp      enable_display
+
+        routine unpack_every_other      ; packed bytes from HL to DE, DE + 2, ...
+1:      ld      a, (hl)
+        inc     hl
+        or      a
+        ret     z
+        jp      m, 3f
+        ld      b, a
+        ld      a, (hl)
+        inc     hl
+2:      ld      (de), a
+        inc     de
+        inc     de
+        djnz    2b
+        jr      1b
+3:      and     0x7F
+        ld      b, a
+4:      ld      a, (hl)
+        inc     hl
+        ld      (de), a
+        inc     de
+        inc     de
+        djnz    4b
+        jr      1b
+
+        routine show_name_table         ; name_table_copy to the video chip, in two frames
+        call    wait_frame
+        ld      hl, name_table_copy
+        ld      de, VRAM_WRITE + vram_name_table
+        ld      bc, 0x380
+        call    copy_bytes_to_vram
+        call    wait_frame
+        ld      hl, name_table_copy + 0x380
+        ld      de, VRAM_WRITE + vram_name_table + 0x380
+        ld      bc, 0x380
+        jp      copy_bytes_to_vram
+
+        routine blank_screen            ; black, all cells the blank letter
+        call    wait_frame
+        call    disable_display
+        call    clear_scroll
+        call    hide_sprites
+        call    load_font
+        ld      hl, text_palette
+        call    set_palette
+        ld      hl, name_table_copy
+        ld      de, name_table_copy + 2
+        ld      bc, 0x6FE
+        ld      (hl), 0xB0
+        inc     hl
+        ld      (hl), 0x10
+        dec     hl
+        ldir
+        call    show_name_table
+        ld      a, 0x11
+        call    wait_for_interrupt
+        jp      enable_display
+
+        routine text_palette
+        .byte   0x00, 0x3F, 0x0F, 0x2A, 0x15, 0x30, 0x0C, 0x03, 0, 0, 0, 0, 0, 0, 0, 0
+        .byte   0x00, 0x3F, 0x0F, 0x2A, 0x15, 0x30, 0x0C, 0x03, 0, 0, 0, 0, 0, 0, 0, 0
+
+; Texts: HL = characters, ended by 0; DE = video command of the first cell.
+        routine print_text
+        rst     0x08
+1:      ld      a, (hl)
+        inc     hl
+        or      a
+        ret     z
+        sub     0x70                    ; the font begins at tile B0 with the blank
+        out     (VDP_DATA), a
+        ld      a, (entry_high_byte)
+        out     (VDP_DATA), a
+        jr      1b
+
+        routine print_digit             ; A = 0 to 9, at the place of the last text
+        and     0x0F
+        add     a, 0xC0
+        out     (VDP_DATA), a
+        ld      a, (entry_high_byte)
+        out     (VDP_DATA), a
+        ret
+
+        routine print_two_digits        ; A = packed BCD
+        push    af
+        rrca
+        rrca
+        rrca
+        rrca
+        call    print_digit
+        pop     af
+        jp      print_digit

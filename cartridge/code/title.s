@@ -1,0 +1,149 @@
+; title.s: the title, the demo, and the map between the levels.
+        .include "macros.inc"
+        .include "objects.inc"
+
+; Modes 0 and 1. title_step counts up while the title opens; from 6 on it holds, and the program may
+; lay its own menu over it. Then it only has to keep title_count from reaching 0: there the demo begins.
+        routine title_mode
+        ld      a, (mode)
+        rla
+        jr      c, title_holds
+        xor     a
+        ld      (title_step), a
+        ld      (logo_step), a
+        ld      (ending_scene), a
+        ld      hl, title_picture
+        call    show_picture
+        ld      a, 0x82
+        ld      (sound_request), a
+        ld      hl, logo_colors
+1:      ld      a, (hl)
+        inc     hl
+        cp      0xFF
+        jr      z, 2f
+        ld      (palette + 2), a
+        ld      a, 1
+        ld      (palette_changed), a
+        push    hl
+        ld      hl, title_step
+        inc     (hl)
+        ld      b, 6
+        call    wait_frames
+        pop     hl
+        jr      1b
+2:      ld      a, 3
+        ld      (logo_step), a
+        ld      hl, 1100
+        ld      (title_count), hl
+        call    take_input
+        ld      a, 0x80
+        ld      (mode), a
+        ret
+
+        routine logo_colors             ; from the sky's colour to red, one for each step
+        .byte   0x2F, 0x1F, 0x0F, 0x0B, 0x07, 0x03, 0xFF
+
+        label   title_holds
+        call    take_input
+        and     0x30
+        jr      nz, new_game
+        ld      hl, (title_count)
+        dec     hl
+        ld      (title_count), hl
+        ld      a, h
+        or      l
+        jr      z, 1f
+        jp      wait_frame
+1:      ld      a, 0x82                 ; nobody there
+        ld      (mode), a
+        ret
+
+        label   new_game
+        ld      a, 3
+        ld      (lives), a
+        xor     a
+        ld      (run_marker), a
+        ld      (continue_marker), a
+        ld      hl, 0
+        ld      (money), hl
+        ld      (money + 2), a
+        ld      hl, inventory
+        ld      b, 10
+1:      ld      (hl), a
+        inc     hl
+        djnz    1b
+        ld      a, 1
+        ld      (level), a
+        ld      a, 3
+        ld      (mode), a
+        ret
+
+; Mode 2: a level plays itself until somebody presses a button.
+        routine demo_mode
+        ld      a, 2
+        ld      (level), a
+        call    wait_frame
+        call    disable_display
+        call    clear_scroll
+        call    load_level
+        ld      a, 0x1F
+        call    wait_for_interrupt
+        call    enable_display
+        ld      bc, 900
+1:      push    bc
+        call    take_input
+        and     0x30
+        jr      nz, 3f
+        call    demo_pad
+        call    play_frame
+        ld      a, 0x0F
+        call    wait_for_interrupt
+        pop     bc
+        dec     bc
+        ld      a, b
+        or      c
+        jr      nz, 1b
+        push    bc
+3:      pop     bc
+        xor     a
+        ld      (mode), a
+        ret
+
+        routine demo_pad                ; runs, jumps now and then, punches
+        ld      a, 0x08
+        ld      (held_1), a
+        ld      a, (frame_counter)
+        and     0x3F
+        ld      c, 0x10
+        cp      10
+        jr      z, 1f
+        ld      c, 0x20
+        cp      40
+        jr      z, 1f
+        ld      c, 0
+1:      ld      a, c
+        ld      (pressed_now), a
+        ret
+
+; Mode 3: the map with the way to the level. The program may change `level`, or the whole ROM, during
+; the first two frames; nothing is read before.
+        routine map_mode
+        call    wait_frame
+        call    wait_frame
+        ld      hl, map_pictures
+        call    level_word
+        call    show_picture
+        ld      a, 0x83
+        ld      (sound_request), a
+        call    take_input
+        ld      b, 150
+1:      push    bc
+        call    wait_frame
+        call    take_input
+        pop     bc
+        and     0x30
+        jr      nz, 2f
+        djnz    1b
+2:      ld      a, 0x0A
+        ld      (mode), a
+        ret

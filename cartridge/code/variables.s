@@ -1,0 +1,45 @@
+; variables.s: variables that only the cartridge's own code knows. Those that the program reads or
+; writes too are in memory_map.txt.
+        .include "macros.inc"
+
+; Video chip
+        var     vdp_register_1, 1
+        var     palette, 32
+        var     palette_changed, 1
+
+; Pads (read_input needs each pressed_N right behind its held_N)
+        var     held_1, 1
+        var     pressed_1, 1
+        var     held_2, 1
+        var     pressed_2, 1
+        var     pressed_now, 1          ; for one frame of play
+        var     pressed_now_2, 1
+        var     pause_forbidden, 1
+
+        var     random_seed, 2
+
+; Camera: X in 1/256 pixel, three bytes: fraction, pixel, screen
+        var     camera_x, 3
+        var     level_flow, 1           ; header byte 9: 4 runs to the left, 80 castle
+        var     start_screen, 1
+        var     start_row, 1
+        var     screen_row_list, 2      ; the current row's list of packed screens
+        var     column_to_draw, 1       ; FF: none
+
+; Hero, beside what his object holds
+        var     hero_pose, 2            ; address of the pose in bank 2
+        var     hero_tiles_shown, 1     ; pose whose tiles video memory holds
+        var     hero_left, 1            ; 1: looks left
+        var     hero_on_ground, 1
+        var     hero_steps, 1
+        var     jump_wanted, 1
+        var     ladder_block, 1         ; of this level, 0: none
+        var     punch_time, 1
+        var     fist, 2                 ; y, x
+        var     hero_touches, 1         ; block number that matters where he stands, 0: none
+
+; Sprites
+        var     sprite_count, 1
+        var     sprite_count_before, 1
+        var     block_found, 2          ; where find_block's last block lies in map_screens
+        var     invincible_time, 1

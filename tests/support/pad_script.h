@@ -1,0 +1,40 @@
+// pad_script.h: plays the console's pads from a line of text, frame by frame.
+//
+// Entries are FRAME:WHAT, separated by blanks or commas; frames are counted from the reset.
+//
+//     200:a*5             button 1 for 5 frames (without * for one frame)
+//     640:right*2001      up, down, left, right, a (button 1), b (button 2), pause
+//     660:a*3/12          again every 12 frames, to the end
+//     700:pad2.b          the same on the second pad
+//     700:C04E=1          writes a byte into the console's RAM before the frame
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "console/machine.h"
+
+class PadScript {
+  public:
+    // An entry that it doesn't understand ends the program: a script is part of the test.
+    explicit PadScript(const std::string& text);
+
+    // Sets the machine's pads, its pause button and RAM for its next frame, and runs it.
+    void run_frame(sms::Machine& machine) const;
+    // Runs until `frame` frames have passed since the reset.
+    void run_to(sms::Machine& machine, uint64_t frame) const;
+
+  private:
+    struct Entry {
+        uint64_t frame = 0;
+        uint64_t hold = 1;
+        uint64_t every = 0;  // 0: once
+        uint8_t pad1 = 0;
+        uint8_t pad2 = 0;
+        bool pause = false;
+        int address = 0;  // 0: no byte to write
+        uint8_t value = 0;
+    };
+    std::vector<Entry> entries_;
+};
