@@ -70,7 +70,7 @@ struct PipelineDesc {
     const char* name = nullptr;  // a program of kPrograms
     int32_t stride = 0;          // bytes of one vertex in buffer 0
     int32_t instance_stride = 0;
-    std::vector<VertexAttr> attrs;
+    std::vector<VertexAttr> attrs = {};
     bool strip = false;  // a triangle strip in place of a list
     bool blend = false;  // with the source's alpha
     bool depth = false;  // nearer than what is stored passes, and is stored

@@ -52,6 +52,10 @@ struct Readback {
 
 constexpr size_t kMostReadbacks = 3;
 
+// SDL can't be asked for a GPU's largest texture, and beyond it Vulkan misbehaves instead of saying
+// no. Metal stops here, and desktop GPUs with Vulkan reach at least this far.
+constexpr int kLargestTexture = 16384;
+
 // The four ways in which textures are sampled: + 1 linear, + 2 with a depth comparison.
 constexpr int kSamplers = 4;
 int sampler_of(const Texture& t) {
@@ -236,6 +240,10 @@ SDL_GPUTextureFormat SDLDevice::gpu_format(Format format) const {
 
 SDL_GPUTexture* SDLDevice::make_gpu_texture(int w, int h, SDL_GPUTextureFormat format,
                                             SDL_GPUTextureUsageFlags usage) {
+    if (std::max(w, h) > kLargestTexture) {
+        std::fprintf(stderr, "gfx: texture %dx%d: larger than GPUs take\n", w, h);
+        return nullptr;
+    }
     SDL_GPUTextureCreateInfo info = {};
     info.type = SDL_GPU_TEXTURETYPE_2D;
     info.format = format;
