@@ -15,11 +15,3 @@
         jp      wait_frame
         place   interrupt_liquids
         ret
-        place   sound_driver
-        ret
-        at      0x99A3, driver_code_a
-        ret
-        at      0x9E02, silence
-        ret
-        at      0x9EBA, driver_code_b
-        ret

@@ -1,4 +1,4 @@
-// player: plays the cartridge without a window and keeps pictures of it.
+// player: plays the cartridge without a window and keeps pictures of it, and its sound.
 //
 //     player IMAGE SCRIPT FRAME[,FRAME ...] OUTPUT_FOLDER
 //
@@ -42,6 +42,16 @@ void write_picture(const sms::Machine& machine, const std::string& path) {
     }
 }
 
+// Stereo, 16 bits, 48,000 Hz.
+void write_sound(const std::vector<int16_t>& samples, const std::string& path) {
+    const uint32_t size = uint32_t(samples.size() * 2);
+    const uint32_t head[11] = {0x46464952, size + 36, 0x45564157, 0x20746D66, 16,        0x00020001,
+                               48000,      192000,    0x00100004, 0x61746164, size};
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(head), sizeof head);
+    file.write(reinterpret_cast<const char*>(samples.data()), size);
+}
+
 struct Watch {
     int address;
     int last = -1;
@@ -76,7 +86,6 @@ int main(int argc, char** argv) {
     const std::set<uint64_t> frames = frames_to_keep(argv[3]);
     while (!frames.empty() && machine.frames <= *frames.rbegin()) {
         script.run_frame(machine);
-        machine.audio.clear();
         for (Watch& watch : watches) {
             const int now = machine.ram[watch.address & 0x1FFF];
             if (now == watch.last) continue;
@@ -90,4 +99,5 @@ int main(int argc, char** argv) {
             write_picture(machine, argv[4] + std::string(name));
         }
     }
+    write_sound(machine.audio, argv[4] + std::string("/sound.wav"));
 }
