@@ -56,9 +56,23 @@ struct ShaderChoice {
     int index;  // for the renderer
 };
 
-struct App {
-    ~App();
+// What the players hold down during one game frame. Pads: 0x01 up, 0x02 down, 0x04 left, 0x08
+// right, 0x10 button 1, 0x20 button 2; in the arena also 0x40, which gets off a vehicle.
+struct GameInput {
+    uint8_t pad1 = 0;
+    uint8_t pad2 = 0;
+    bool pause = false;
+    uint8_t arena[4] = {0, 0, 0, 0};
 
+    bool any() const { return pad1 || pad2 || pause || arena[0] || arena[1] || arena[2] || arena[3]; }
+    void release_buttons() {
+        pad1 &= 0x0F;
+        pad2 &= 0x0F;
+        pause = false;
+    }
+};
+
+struct App {
     SDL_Window* window = nullptr;
     SDL_GLContext gl_context = nullptr;  // null on SDL's GPU API
     std::unique_ptr<gfx::Device> device;
@@ -127,6 +141,8 @@ struct App {
     bool hidden_logged = false;
     bool no_target = false;               // the window took no picture the last time
     bool picker_key_held = false;
+    double opened_at = -1;                // seconds; -1 once the window needs no more help to the front
+    int front_asks = 0;
 
     Iris iris = Iris::None;
     uint64_t iris_start = 0;
@@ -155,22 +171,38 @@ struct App {
     double fps = 0;
     int pictures_counted = 0;
     double fps_updated_at = 0;            // seconds
+    uint64_t next_test_picture = 0;       // ns
     bool run_cover = false;               // black until the first picture of a run is there
     bool borderless = false;
     SDL_Rect window_before = {0, 0, 0, 0};  // its place and size before it became borderless
     bool maximised_before = false;
 
-    double frame_ms_sum = 0;
-
-    // start.cpp, shutdown.cpp, loop.cpp
-    bool iterate();                       // false when the program ends
+    // start.cpp, loop.cpp, quit.cpp
+    void iterate();
+    bool plays();                         // the game runs, rather than waiting for the player
+    void ask_for_rom();
+    void watch_window();
+    void bring_to_front(bool in_front);
+    void idle();
+    void show_cursor(bool shown);
+    void rumble_pads();
+    void count_iteration();
+    void wait_for_next();
     void quit(bool from_menu);
+    void start_iris(float x, float y);    // in console pixels
+    void shut_down();
     uint64_t now_ms() const;              // SDL's clock, or the simulated one while recording
-    void show_toast(const std::string& text);
     void save_settings();                 // with the picture choices in use stored in their preset
 
-    // graphics.cpp, sound.cpp
+    // graphics.cpp
     bool open_graphics(int width, int height);
+    bool open_gpu(int width, int height, SDL_WindowFlags flags, const std::string& driver, bool use_marker);
+    bool open_gl(int width, int height, SDL_WindowFlags flags);
+    bool start_renderer(gfx::Device* made, std::string* error);
+    void remove_marker(const char* why);
+    void set_vsync();                     // from the settings
+
+    // sound.cpp
     void open_sound();
     void close_sound();
     void set_volume();                    // from the settings
@@ -179,17 +211,22 @@ struct App {
     void play_menu_sound(int id);         // 0 move, 1 choose, 2 back, 3 value step, 4 digit move
 
     // rom.cpp, quick_state.cpp
-    void find_rom(const std::string& from_command_line);
+    void find_rom(const std::string& own_folder, const std::string& from_command_line);
     void take_rom(const std::string& path);
+    void rom_loaded();
     std::string keep_rom_copy(const std::string& path, const std::vector<uint8_t>& bytes, const std::string& name);
     void open_rom_picker();
+    bool picking_rom() const;             // the file dialog is open
     void take_picked_rom();
+    bool may_use_states();                // or a toast says why not
     void save_quick_state();
     void load_quick_state(const std::string& path);  // empty: the quick save
 
     // events.cpp
     void handle_events();
     void read_display_hz();
+    bool do_action(int slot);             // a binding that works once for each press; false: no such one
+    void to_pixels(float& x, float& y) const;  // from window points
 
     // bindings.cpp: players 0 to 3
     int key_slot(int scancode) const;     // -1: bound to nothing
@@ -200,18 +237,53 @@ struct App {
     bool key_held(const uint8_t* state, int slot) const;
     bool trigger_held(SDL_Gamepad* gamepad, int button) const;
     bool pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const;
+    bool any_pad_holds(int slot) const;
     uint8_t keyboard_pad_bits();
     uint8_t gamepad_pad_bits(SDL_Gamepad* gamepad, int player) const;
     void player_pads(uint8_t out[4]);
 
     // game_frames.cpp
+    void run_game_frames(double dt);
+    bool run_game_frame();                // false: no frame until the player lets go
     void read_fast_forward();
-    void run_game_frames();
+    GameInput read_input();
+    void replay_movie(GameInput& input);
+    bool hold_back(GameInput& input);
+    bool rewind_held();
+    void follow_settings();
+    void show_built_frame();              // hands the game's picture to the renderer
 
-    // picture.cpp, present.cpp
+    // title.cpp
+    int game_mode() const;                // 0 and 1 the title, from 3 on in play
+    void choose_title_mode(GameInput& input);
+    void choose_title_entry();
+    void finish_title_opening();
+    void return_to_title();
+
+    // picture.cpp
     void draw_picture();
+    bool wants_new_picture(int divisor);
+    float frame_phase(int divisor) const;
+    int scene_scale(int height) const;
+    render::View make_view(int height, float phase);
+    gfx::Texture* picture_target(int* width, int* height);
+    void draw_overlays(int width, int height);
+    void draw_game_overlay(int width, int height);
+    void draw_rom_screen(int width, int height);
+    bool on_rom_button(float x, float y) const;
+    void fill_lobby_hints();
+    void draw_mode_badge(int width, int height);
+    void draw_small_texts(int width, int height);
+    void show_toast(const std::string& text);
+
+    // present.cpp
     void present(uint32_t number, bool new_picture, float alpha);
-    void return_to_title();               // settles the title, unseen behind the closed iris
+    void show_picture();
+    void hold_to_test_cap();
+    void send_to_movie();
+    void prepare_capture(int height);
+    void keep_capture(uint32_t number, float alpha);
+    void write_sequence();
 
     // picture_options.cpp
     Art art_in_use() const;
@@ -222,7 +294,7 @@ struct App {
     void switch_picture_mode();
     void set_fullscreen(bool on);
     bool borderless_fullscreen() const;
-    void apply_shader();
+    void apply_shader();                  // from the settings
     void step_shader(int step);
 
     // menus/
@@ -239,3 +311,9 @@ struct App {
 bool old_bindings();
 // On such a pad "A" confirms with the east button; on others the south button confirms.
 bool east_is_a(SDL_Gamepad* gamepad);
+// The program runs on a handheld (TB_DECK).
+bool on_handheld();
+
+constexpr int kWidescreenChoices = 6;
+std::string widescreen_name(int choice);
+std::string in_capitals(std::string text);  // ASCII letters only

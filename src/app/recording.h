@@ -5,6 +5,7 @@
 // writes PNG pictures; it works with and without TB_RECORD.
 #pragma once
 
+#include "gfx/device.h"
 #include "platform/platform.h"
 
 #include <cstdint>
@@ -67,8 +68,7 @@ struct PictureSequence {
         float alpha;
     };
     std::vector<Shot> shots;
-    std::vector<std::vector<uint32_t>> captures;
-    int capture_width = 0;
+    std::vector<gfx::Capture> captures;
 };
 
 // Reads the switches of recording and of scripted input.

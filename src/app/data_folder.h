@@ -1,0 +1,18 @@
+// data_folder.h: where the program keeps its files, and the log among them.
+//
+// Usually that is the player's own folder for this program. A file "portable.txt" beside the
+// program makes it the program's folder, so that everything can travel on one stick.
+#pragma once
+
+#include <string>
+
+struct DataFolder {
+    std::string path;  // ends with "/"
+    bool portable = false;
+};
+
+// `own_folder` is where the program lies and `user_folder` the player's folder; both end with "/".
+DataFolder choose_data_folder(const std::string& own_folder, const std::string& user_folder);
+
+// From now on every line of SDL's log also goes into "tavibrek.log" in that folder.
+void open_log(const std::string& folder);

@@ -1,0 +1,174 @@
+// Running the game frames that are due: input in, one frame, picture and sound out.
+
+#include "app/app.h"
+#include "base/env.h"
+#include "translated/patches.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+constexpr int kFirstPlayMode = 3;  // title and attract demo lie below
+constexpr int kLongestWaitForRelease = 60;
+
+struct Switches {
+    bool fast_forward_title = env_is_set("TB_FF_TITLE_OLD");
+    bool last_picture_only = env_is_set("TB_FF_PICTURE_OLD") || env_is_set("TB_FF_EVERY_OLD");
+};
+
+const Switches& switches() {
+    static const Switches values;
+    return values;
+}
+
+// The widened picture shows more than the console's screen, so enemies must be there earlier. In
+// console pixels on each side.
+int spawn_window(float aspect) {
+    const int margin = int(std::round((aspect * 192 - 256) * 0.5f));
+    if (margin < 27) return 48;
+    return margin < 203 ? margin + 21 : 224;
+}
+
+}  // namespace
+
+void App::read_fast_forward() {
+    const uint8_t* keys = script.keyboard_state();
+    bool held = false;
+    if (old_bindings()) {
+        held = keys[SDL_SCANCODE_TAB];
+    } else {
+        held = key_held(keys, kFastForward) || (!game.arena.active && any_pad_holds(kFastForward));
+    }
+    const bool in_play = game.arena.active || game_mode() >= kFirstPlayMode;
+    fast_forward = held && (in_play || switches().fast_forward_title);
+    every_picture = fast_forward && !switches().last_picture_only;
+}
+
+bool App::any_pad_holds(int slot) const {
+    for (int place = 0; place < 4; place++) {
+        if (pads[place].gamepad && pad_slot_held(pads[place].gamepad, slot, place)) return true;
+    }
+    return false;
+}
+
+// A recorded input file plays in place of the keyboard.
+void App::replay_movie(GameInput& input) {
+    if (record.movie_start < 0 || int64_t(frame_count) < record.movie_start) return;
+    const auto number = int64_t(game.machine.frames);
+    if (record.movie_base < 0) record.movie_base = number;
+    const auto at = size_t(number - record.movie_base);
+    if (at >= record.movie_input.size()) return;
+    input.pad1 = record.movie_input[at] & 0x3F;
+    input.pause = (record.movie_input[at] & 0x80) != 0;
+}
+
+GameInput App::read_input() {
+    const uint8_t* keys = script.keyboard_state();
+    GameInput input;
+    input.pad1 = keyboard_pad_bits();
+    input.pause = key_held(keys, kPause);
+    replay_movie(input);
+    if (input.pause && !pause_held) SDL_Log("pause pressed: the keyboard");
+
+    // Player 1 plays with the first pad there is; a second player needs a second one.
+    bool first = true;
+    for (int place = 0; place < 4; place++) {
+        SDL_Gamepad* gamepad = pads[place].gamepad;
+        if (!gamepad || (!first && place != 1)) continue;
+        (first ? input.pad1 : input.pad2) |= gamepad_pad_bits(gamepad, place);
+        if (pad_slot_held(gamepad, kPause, place)) {
+            const char* name = SDL_GetGamepadName(gamepad);
+            if (!input.pause && !pause_held) {
+                SDL_Log("pause pressed: P%d's controller (%s)", place + 1, name ? name : "?");
+            }
+            input.pause = true;
+        }
+        first = false;
+    }
+    pause_held = input.pause;
+    if (game.arena.active) player_pads(input.arena);
+    return input;
+}
+
+// Buttons that closed a page must not reach the game. False: wait for their release.
+bool App::hold_back(GameInput& input) {
+    if (!input_latch) return true;
+    if (!input.any()) {
+        input_latch = false;
+        return true;
+    }
+    if (back_to_title != 0 && back_to_title++ < kLongestWaitForRelease) return false;
+    input = {};
+    return true;
+}
+
+void App::follow_settings() {
+    apply_picture_options();
+    options_key = picture_options_key();
+    game.arena.shake = settings.shake != 0;
+    game.show_timer = settings.run_timer != 0;
+    game.rewind_on = settings.rewind != 0;
+    game.food_choice = settings.food;
+    game.set_fm(settings.fm_music != 0);
+
+    if (engine::patches_chosen()) return;  // a developer tries them out
+    engine::hooks::spawn_window = game.options.wide ? spawn_window(aspect()) : 0;
+    engine::set_patch("spawn", game.options.wide || engine::hooks::spawn_busy());
+}
+
+bool App::rewind_held() {
+    const uint8_t* keys = script.keyboard_state();
+    if (!old_bindings()) return key_held(keys, kRewind) || any_pad_holds(kRewind);
+    for (const SDL_Scancode key : {SDL_SCANCODE_C, SDL_SCANCODE_L, SDL_SCANCODE_R}) {
+        if (keys[key] && key_slot(key) < 0) return true;
+    }
+    return std::any_of(pads.begin(), pads.end(), [this](const PadPlace& place) {
+        return place.gamepad && (trigger_held(place.gamepad, kLeftTrigger) || trigger_held(place.gamepad, kRightTrigger));
+    });
+}
+
+bool App::run_game_frame() {
+    GameInput input = read_input();
+    if (!hold_back(input)) return false;
+    if (back_to_title != 0) {
+        back_to_title = 0;
+        game.end_run();
+        game.reset();
+        clear_game_sound();
+    }
+    choose_title_mode(input);
+    game.options.title_choice = title_index >= 0 ? title_index : run_setup.open || lobby.open ? title_last : -1;
+    if (game.arena.active) {
+        std::memcpy(game.arena_pads, input.arena, sizeof game.arena_pads);
+        input = {};
+    }
+    follow_settings();
+
+    game.build_pictures = every_picture || !pacing.another_follows();
+    if (!(rewind_held() && game.can_rewind() && !active_menu() && game.rewind_step(2))) {
+        game.frame(input.pad1, input.pad2, input.pause);
+    }
+    game.build_pictures = true;
+    record.frames_run_total++;
+    return true;
+}
+
+void App::run_game_frames(double dt) {
+    read_fast_forward();
+    pacing.start_frames(dt, fast_forward, window_hidden);
+    while (pacing.frame_due() && run_game_frame()) pacing.frame_ran();
+    pacing.end_frames();
+    if (pacing.frames_ran == 0) return;
+
+    show_built_frame();
+    picture_step = have_shown_number ? int(game.built->number - shown_number) : 0;
+    shown_number = game.built->number;
+    have_shown_number = true;
+    feed_game_sound();
+}
+
+void App::show_built_frame() {
+    if (game.built) renderer.set_frame(*game.built, game.machine.vdp.pixels.data());
+}

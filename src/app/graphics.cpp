@@ -1,0 +1,112 @@
+// The window, the graphics device behind it, and the marker that tells a GPU driver's crash.
+
+#include "app/app.h"
+#include "base/env.h"
+#include "gfx/gl_device.h"
+#include "gfx/sdlgpu_device.h"
+#include "text/texts.h"
+
+namespace {
+
+constexpr size_t kBuildIdLength = 6;
+
+bool show_failure(const std::string& message, SDL_Window* parent) {
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, kTitle, message.c_str(), parent);
+    return false;
+}
+
+// A driver that crashed an earlier start left its marker behind. True: leave the GPU alone.
+bool gpu_crashed_before(const std::string& marker) {
+    size_t size = 0;
+    void* data = SDL_LoadFile(marker.c_str(), &size);
+    if (!data) return false;
+    const std::string content(static_cast<const char*>(data), size);
+    SDL_free(data);
+    if (content == kBuildId) {
+        SDL_Log("graphics: the GPU (SDL_GPU) crashed the game starting before (%s is there): OpenGL; "
+                "delete it to try the GPU again", marker.c_str());
+        return true;
+    }
+    SDL_RemovePath(marker.c_str());
+    SDL_Log("graphics: another build's gpu-start.crashed (%s): deleted, the GPU tried again", content.c_str());
+    return false;
+}
+
+}  // namespace
+
+void App::remove_marker(const char* why) {
+    if (written_marker.empty()) return;
+    SDL_RemovePath(written_marker.c_str());
+    SDL_Log("graphics: gpu-start.crashed removed (%s)", why);
+    written_marker.clear();
+}
+
+bool App::start_renderer(gfx::Device* made, std::string* error) {
+    device.reset(made);
+    if (!device) return false;
+    if (renderer.init(device.get(), error)) return true;
+    renderer.shutdown();
+    device.reset();
+    return false;
+}
+
+bool App::open_gpu(int width, int height, SDL_WindowFlags flags, const std::string& driver, bool use_marker) {
+    window = SDL_CreateWindow(kTitle, width, height, flags);
+    if (!window) return false;
+    if (use_marker) {
+        const std::string marker = data_dir + "gpu-start.crashed";
+        if (SDL_SaveFile(marker.c_str(), kBuildId, kBuildIdLength)) written_marker = marker;
+    }
+    std::string error;
+    if (start_renderer(gfx::make_sdlgpu_device(window, driver.c_str(), settings.vsync != 0, &error), &error)) return true;
+    remove_marker("SDL_GPU refused cleanly");
+    SDL_Log("SDL_GPU: %s: OpenGL instead", error.c_str());
+    SDL_DestroyWindow(window);
+    window = nullptr;
+    return false;
+}
+
+bool App::open_gl(int width, int height, SDL_WindowFlags flags) {
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_FLAGS, SDL_GL_CONTEXT_FORWARD_COMPATIBLE_FLAG);
+    SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
+    window = SDL_CreateWindow(kTitle, width, height, flags | SDL_WINDOW_OPENGL);
+    gl_context = window ? SDL_GL_CreateContext(window) : nullptr;
+    if (!gl_context || !SDL_GL_MakeCurrent(window, gl_context)) {
+        return show_failure(tr::fill(tr::GFX_FAILED, {{"why", SDL_GetError()}}), nullptr);
+    }
+    const char* missing = nullptr;
+    if (!gl::load([](const char* name) { return gl::Function(SDL_GL_GetProcAddress(name)); }, &missing) && missing) {
+        return show_failure(tr::fill(tr::GFX_NO_GL, {{"what", missing}}), window);
+    }
+    std::string error;
+    if (!start_renderer(gfx::make_gl_device(&error), &error)) return show_failure(error, window);
+    set_vsync();
+    return true;
+}
+
+// SDL's GPU API first; OpenGL when it refuses, or when the player or an earlier crash says so.
+bool App::open_graphics(int width, int height) {
+    const std::optional<std::string> driver = env_text("TB_GFX");
+    const bool use_marker = !driver && env_number("TB_GPU_MARKER_OLD") == 0 && env_number("TB_GPU_MARKER") != 0;
+    const bool force_gl = driver == "opengl" || (use_marker && gpu_crashed_before(data_dir + "gpu-start.crashed"));
+    SDL_WindowFlags flags = SDL_WINDOW_RESIZABLE;
+    if (env_number("TB_LOW_DPI") == 0) flags |= SDL_WINDOW_HIGH_PIXEL_DENSITY;
+
+    const bool gpu = !force_gl && gfx::have_sdlgpu() && open_gpu(width, height, flags, driver.value_or(""), use_marker);
+    if (!gpu && !open_gl(width, height, flags)) return false;
+
+    SDL_Log("graphics: %s", device->name());
+    const int version = SDL_GetVersion();
+    const char* video = SDL_GetCurrentVideoDriver();
+    SDL_Log("SDL %d.%d.%d (%s), video %s", version / 1000000, version / 1000 % 1000, version % 1000, SDL_GetRevision(),
+            video ? video : "?");
+    return true;
+}
+
+void App::set_vsync() {
+    const bool on = settings.vsync != 0;
+    if (!device->set_vsync(on)) SDL_GL_SetSwapInterval(on ? 1 : 0);
+}

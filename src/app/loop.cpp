@@ -1,0 +1,199 @@
+// The main loop: one iteration for each picture.
+
+#include "app/app.h"
+#include "base/env.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+namespace {
+
+constexpr int32_t kSoundRequests = 0xC110;  // where the game asks its driver for a sound
+
+struct Switches {
+    double quit_after = env_number("TB_QUIT_AFTER");
+    double hidden_from = 0;  // seconds
+    double hidden_until = 0;
+
+    Switches() {
+        std::sscanf(env_text("TB_TEST_HIDDEN").value_or("").c_str(), "%lf:%lf", &hidden_from, &hidden_until);
+    }
+};
+
+const Switches& switches() {
+    static const Switches values;
+    return values;
+}
+
+double seconds() { return double(SDL_GetTicks()) / 1000; }
+
+// What a gamepad does when the game asks for a sound.
+struct Rumble {
+    uint8_t sound;
+    float low;
+    float high;
+    uint32_t ms;
+};
+
+constexpr Rumble kRumbles[] = {
+    // sound  low    high   ms
+    {0x89, 0.9f,  0.6f,  450},
+    {0x95, 1.0f,  0.8f,  700},
+    {0xAC, 0.7f,  0.6f,  260},
+    {0x93, 0.6f,  0.4f,  300},
+    {0x9E, 0.6f,  0.3f,  260},
+    {0xA4, 0.5f,  0.7f,  180},
+    {0x8B, 0.4f,  0.5f,  120},
+    {0xA3, 0.4f,  0.6f,  120},
+    {0x8C, 0.35f, 0.5f,  90},
+    {0x8A, 0.25f, 0.35f, 70},
+    {0xAA, 0.3f,  0.5f,  150},
+    {0xAB, 0.3f,  0.5f,  150},
+    {0x92, 0.3f,  0.2f,  120},
+    {0x8F, 0.2f,  0.4f,  150},
+    {0x9B, 0.2f,  0.1f,  200},
+    {0x8E, 0.1f,  0.3f,  50},
+};
+
+const Rumble* strongest_rumble(const std::vector<uint8_t>& sounds) {
+    const Rumble* strongest = nullptr;
+    for (const uint8_t sound : sounds) {
+        for (const Rumble& rumble : kRumbles) {
+            if (rumble.sound != sound) continue;
+            if (!strongest || rumble.low + rumble.high > strongest->low + strongest->high) strongest = &rumble;
+        }
+    }
+    return strongest;
+}
+
+}  // namespace
+
+// The game runs unless something else has the player's attention.
+bool App::plays() {
+    return have_game && !active_menu() && !picking_rom() && !lobby.open && !run_setup.open && iris != Iris::Closing;
+}
+
+void App::iterate() {
+    if (!script.empty()) script.play(frame_count, window);
+    handle_events();
+    take_picked_rom();
+    ask_for_rom();
+    if (std::exchange(menu_request, false)) menus[0].open = true;
+    watch_window();
+
+    const uint64_t now = SDL_GetPerformanceCounter();
+    const double elapsed = record.recording ? record.refresh_seconds(frame_count)
+                                            : double(now - pacing.last_counter) / double(SDL_GetPerformanceFrequency());
+    pacing.last_counter = now;
+    game_step = plays();
+    if (game_step) {
+        run_game_frames(elapsed);
+        if (record.recording) record.screen_time += pacing.last_dt;
+    } else {
+        idle();
+    }
+    show_cursor(!have_game || active_menu());
+    rumble_pads();
+
+    draw_picture();
+    count_iteration();
+    wait_for_next();
+}
+
+// Return opens the file dialog while there is nothing to play; a held key opens it once.
+void App::ask_for_rom() {
+    const bool down = script.keyboard_state()[SDL_SCANCODE_RETURN];
+    if (down && !picker_key_held && !have_game && !picking_rom() && !active_menu()) open_rom_picker();
+    picker_key_held = down;
+}
+
+void App::watch_window() {
+    const SDL_WindowFlags flags = SDL_GetWindowFlags(window);
+    window_hidden = !record.recording && ((flags & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED | SDL_WINDOW_OCCLUDED)) ||
+                                          (seconds() >= switches().hidden_from && seconds() < switches().hidden_until));
+    if (window_hidden != hidden_logged) {
+        hidden_logged = window_hidden;
+        SDL_Log(window_hidden ? "window not shown: pictures paused (the game and its sound go on)"
+                              : "window shown again: pictures on");
+    }
+    bring_to_front((flags & SDL_WINDOW_INPUT_FOCUS) != 0);
+}
+
+// Some systems open the window behind others. Ask a few times, then let it be.
+void App::bring_to_front(bool in_front) {
+    constexpr double kGiveUpAfter = 6;
+    constexpr double kAskEvery = 0.5;
+    if (opened_at < 0) return;
+    const double open_for = seconds() - opened_at;
+    if (in_front) {
+        SDL_Log("front: the window in front, %.1f s after it opened (%d more asks)", open_for, front_asks);
+        opened_at = -1;
+    } else if (open_for > kGiveUpAfter) {
+        SDL_Log("front: not in front 6 s after it opened (%d more asks)", front_asks);
+        opened_at = -1;
+    } else if (!window_hidden && open_for >= kAskEvery * (front_asks + 1)) {
+        SDL_RaiseWindow(window);
+        front_asks++;
+    }
+}
+
+// A page is open, or there is no game: the game stands still, but its picture follows the settings.
+void App::idle() {
+    pacing.reset();
+    pacing.frames_ran = 0;
+    sound_feed.started = false;
+    input_latch = true;
+    if (!have_game) return;
+    if (game.settle_title_logo()) show_built_frame();
+    if (iris == Iris::Closing) return;
+    const std::string key = picture_options_key();
+    if (key == options_key) return;
+    options_key = key;
+    apply_picture_options();
+    game.picture_words();
+    game.build_picture();
+    show_built_frame();
+}
+
+void App::show_cursor(bool shown) {
+    if (shown == cursor_shown) return;
+    cursor_shown = shown;
+    if (shown) SDL_ShowCursor();
+    else SDL_HideCursor();
+}
+
+void App::rumble_pads() {
+    game.machine.watch_addr = kSoundRequests;
+    const Rumble* rumble = strongest_rumble(std::exchange(game.machine.sound_log, {}));
+    if (!rumble) return;
+    for (size_t place = 0; place < pads.size(); place++) {
+        if (!pads[place].gamepad || settings.rumble[place] == 0) continue;
+        SDL_RumbleGamepad(pads[place].gamepad, uint16_t(rumble->low * 65535), uint16_t(rumble->high * 65535), rumble->ms);
+    }
+}
+
+void App::count_iteration() {
+    if (record.recording || !script.empty()) {
+        frame_count++;
+        if (record.record_frames >= 1 && int64_t(frame_count) >= record.record_frames) running = false;
+    }
+    if (quit_at != 0 && now_ms() >= quit_at) running = false;
+    if (switches().quit_after > 0 && seconds() >= switches().quit_after) {
+        SDL_Log("TB_QUIT_AFTER: %.0f s gone, quitting", switches().quit_after);
+        running = false;
+    }
+}
+
+void App::wait_for_next() {
+    if (settings.vsync == 0 && !pacing.smoothing()) SDL_Delay(1);
+    if (!no_target && !window_hidden) return;
+    // Nothing is presented, so nothing else holds the loop back. Wake before the sound runs out.
+    constexpr int kLongestWaitMs = 16;
+    constexpr int kBytesOfTwoMs = 384;
+    int wait = kLongestWaitMs;
+    if (game_stream && sound_feed.started) {
+        wait = std::clamp(SDL_GetAudioStreamQueued(game_stream) / kBytesOfTwoMs, 1, kLongestWaitMs);
+    }
+    SDL_WaitEventTimeout(nullptr, wait);
+}

@@ -1,0 +1,314 @@
+// Drawing one picture: the game's scene, what stands over it, and the transitions.
+
+#include "app/app.h"
+#include "app/menus/hud.h"
+#include "base/env.h"
+#include "render/font.h"
+#include "text/texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <utility>
+
+namespace {
+
+constexpr uint32_t kWhite = 0xFFFFFFFF;
+constexpr uint32_t kGreyBlue = 0xA0A8B8FF;
+constexpr uint32_t kLightGreen = 0x80FF80FF;
+constexpr uint32_t kBlack = 0x000000FF;
+
+constexpr uint64_t kIrisMs = 500;
+constexpr uint64_t kRevealFromMs = 100;
+constexpr uint64_t kRevealUntilMs = 400;
+constexpr uint64_t kModeFadeMs = 200;
+constexpr uint64_t kBadgeMs = 1500;
+constexpr uint64_t kBadgeSolidMs = 1000;
+
+struct Switches {
+    bool steady_old = env_number("TB_T_OLD") != 0;
+    bool smooth_fast_forward = env_number("TB_FF_PICTURE_OLD") != 0;
+};
+
+const Switches& switches() {
+    static const Switches values;
+    return values;
+}
+
+// Everything over the picture grows with the window.
+float ui_scale(int height) { return std::clamp(float(height) / 360, 1.5f, 4.0f); }
+
+void draw_line(render::Renderer& renderer, float x, float y, float scale, uint32_t colour, const std::string& line) {
+    render::Text text;
+    text.x = x;
+    text.y = y;
+    text.scale = scale;
+    text.colour = colour;
+    text.text = line;
+    renderer.draw_text(text);
+}
+
+void draw_centred(render::Renderer& renderer, int width, float y, float scale, uint32_t colour, const std::string& line) {
+    const float text_width = render::glyph::text_width(line, scale);
+    draw_line(renderer, std::round((float(width) - text_width) / 2), y, scale, colour, line);
+}
+
+struct PadLabels {
+    const char* confirm;
+    const char* back;
+};
+
+const char* label_text(SDL_GamepadButtonLabel label, const char* unknown) {
+    switch (label) {
+        case SDL_GAMEPAD_BUTTON_LABEL_A: return "A";
+        case SDL_GAMEPAD_BUTTON_LABEL_B: return "B";
+        case SDL_GAMEPAD_BUTTON_LABEL_X: return "X";
+        case SDL_GAMEPAD_BUTTON_LABEL_Y: return "Y";
+        case SDL_GAMEPAD_BUTTON_LABEL_CROSS: return "CROSS";
+        case SDL_GAMEPAD_BUTTON_LABEL_CIRCLE: return "CIRCLE";
+        case SDL_GAMEPAD_BUTTON_LABEL_SQUARE: return "SQUARE";
+        case SDL_GAMEPAD_BUTTON_LABEL_TRIANGLE: return "TRIANGLE";
+        default: return unknown;
+    }
+}
+
+PadLabels pad_labels(SDL_Gamepad* gamepad) {
+    const auto east = SDL_GetGamepadButtonLabel(gamepad, SDL_GAMEPAD_BUTTON_EAST);
+    const auto south = SDL_GetGamepadButtonLabel(gamepad, SDL_GAMEPAD_BUTTON_SOUTH);
+    const bool east_confirms = east_is_a(gamepad);
+    return {label_text(east_confirms ? east : south, "A"), label_text(east_confirms ? south : east, "B")};
+}
+
+const char* start_name(SDL_Gamepad* gamepad) {
+    switch (SDL_GetGamepadType(gamepad)) {
+        case SDL_GAMEPAD_TYPE_PS4:
+        case SDL_GAMEPAD_TYPE_PS5: return "OPTIONS";
+        case SDL_GAMEPAD_TYPE_XBOXONE: return "MENU";
+        case SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO:
+        case SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_PAIR: return "PLUS";
+        default: return "START";
+    }
+}
+
+}  // namespace
+
+// At the original frame rate on a fast screen most refreshes show the last picture again.
+bool App::wants_new_picture(int divisor) {
+    if (divisor == 1 || !game_step || window_hidden) {
+        fast_forward_pictures = 0;
+        return true;
+    }
+    if (!fast_forward) return have_shown_number && shown_number != drawn_number;
+    const double refreshes = pacing.last_refreshes >= 0 ? pacing.last_refreshes : pacing.last_dt * pacing.display_hz;
+    fast_forward_pictures += refreshes * 60 / pacing.display_hz;
+    constexpr double kRounding = 0.000001;
+    if (fast_forward_pictures < 1 - kRounding) return false;
+    fast_forward_pictures = std::fmod(fast_forward_pictures + kRounding, 1);
+    return true;
+}
+
+// How far the time of the current game frame has gone, 0 to 1: things are drawn that far on their
+// way from the last frame's place.
+float App::frame_phase(int divisor) const {
+    if (divisor != 1 || !pacing.smoothing()) return 1;
+    if (fast_forward && !switches().smooth_fast_forward) return 1;
+    const int refreshes = fast_forward ? 0 : pacing.refreshes_per_frame();
+    const double period = refreshes > 0 ? refreshes / double{pacing.display_hz} : 1 / kConsoleRate;
+    double phase = refreshes > 0 ? std::min(1.0, double(pacing.refresh_phase + 1) / refreshes)
+                                 : std::clamp(pacing.time_acc / period, 0.0, 1.0);
+    if (switches().steady_old || !have_shown_number || fast_forward) return float(phase);
+
+    // Several game frames may lie between two pictures; the way from one to the other is then longer.
+    const int lag = int(game.machine.vdp.record.frame - shown_number);
+    if (picture_step < 1 || picture_step > 8 || lag < 0 || lag > 8) return 1;
+    double behind = 1 - phase - lag;
+    if (pacing.slew > 0) {
+        const double late = pacing.slew / (period * std::max(double{pacing.display_hz}, 1.0));
+        behind = std::clamp(behind + late, behind, std::max(behind, double(picture_step)));
+    }
+    phase = 1 - behind / picture_step;
+    return float(std::clamp(phase, 0.0, 1 + 0.5 / picture_step));
+}
+
+int App::scene_scale(int height) const {
+    const int cap = scale_cap[int(art_in_use())];
+    if (art_in_use() == Art::Original) return cap <= 7 ? cap : 0;
+    const int wanted = std::max((height + render::kScreenHeight - 1) / render::kScreenHeight, 1);
+    if (game.options.pack->scale != 2) return std::min(wanted, cap);
+    return std::min(std::max(wanted + wanted % 2, 2), std::max(cap, 4));
+}
+
+render::View App::make_view(int height, float phase) {
+    render::View view;
+    view.remastered = 1;
+    view.aspect = aspect();
+    view.phase = phase;
+    view.effect = settings.fx3d;
+    view.integer_scale = settings.integer_scale != 0;
+    view.scene_scale = scene_scale(height);
+    view.hold = mode_switch_request;
+    view.subpixel = settings.smooth != 0;
+
+    const uint64_t elapsed = now_ms() - iris_start;
+    if (iris == Iris::Closing) {
+        const float t = std::min(float(elapsed) / kIrisMs, 1.0f);
+        view.iris = 1 - (3 - 2 * t) * t * t;
+        view.iris_x = iris_centre[0];
+        view.iris_y = iris_centre[1];
+    } else if (iris == Iris::Reveal) {
+        view.clear_held = std::exchange(reveal_first, false);
+        if (elapsed >= kRevealUntilMs) iris = Iris::None;
+        else view.dissolve = elapsed < kRevealFromMs ? 0 : float(elapsed - kRevealFromMs) / (kRevealUntilMs - kRevealFromMs);
+    }
+    const uint64_t since_switch = now_ms() - mode_switched_at;
+    if (!mode_switch_request && mode_switched_at != 0 && since_switch < kModeFadeMs) {
+        view.dissolve = float(since_switch) / kModeFadeMs;
+    }
+    return view;
+}
+
+void App::draw_rom_screen(int width, int height) {
+    const float scale = ui_scale(height);
+    const float middle = float(height) / 2;
+    draw_centred(renderer, width, middle - 12 * scale, scale, kWhite, tr::ROM_CHOOSE);
+    draw_centred(renderer, width, middle + 2 * scale, scale, kGreyBlue, tr::ROM_WHICH);
+    float x = 0;
+    float y = 0;
+    SDL_GetMouseState(&x, &y);
+    to_pixels(x, y);
+    draw_button(renderer, width, height, float(width) / 2, middle + 22 * scale, scale, tr::ROM_OPEN, on_rom_button(x, y),
+                rom_button);
+}
+
+bool App::on_rom_button(float x, float y) const {
+    return x >= rom_button[0] && x < rom_button[0] + rom_button[2] && y >= rom_button[1] &&
+           y < rom_button[1] + rom_button[3];
+}
+
+void App::fill_lobby_hints() {
+    lobby.hints = {{0, "Z", "ESC", "ENTER"}};
+    for (int place = 0; place < 4; place++) {
+        SDL_Gamepad* gamepad = pads[place].gamepad;
+        if (!gamepad) continue;
+        const PadLabels labels = pad_labels(gamepad);
+        lobby.hints.push_back({place + 1, labels.confirm, labels.back, start_name(gamepad)});
+    }
+}
+
+// Names the picture for a moment after the player has switched it.
+void App::draw_mode_badge(int width, int height) {
+    const uint64_t elapsed = now_ms() - mode_switched_at;
+    if (mode_switched_at == 0 || elapsed >= kBadgeMs) return;
+    std::string text = settings.art == 0 ? tr::V_8BIT : settings.art == 1 ? tr::V_GOLDLEAF : tr::V_GOLDLEAF_2X;
+    text += " ★ " + (settings.widescreen == 0 ? "4:3" : std::string(tr::WIDESCREEN));
+    if (settings.fx3d != 0) text += " ★ " + std::string(tr::SHADOWS_3D);
+    const float size = float(height) / 360;
+    const float opacity = elapsed < kBadgeSolidMs ? 1 : float(kBadgeMs - elapsed) / (kBadgeMs - kBadgeSolidMs);
+    draw_badge(renderer, width, height, size < 1.5f ? 2 : std::round(std::min(size, 4.0f)),
+               settings.enhanced != 0 ? tr::V_REMASTERED : tr::V_ORIGINAL, text, opacity);
+}
+
+void App::draw_game_overlay(int width, int height) {
+    if (!have_game || !game.built || iris == Iris::Closing) return;
+    const render::Frame::Hud& hud = game.built->hud_record;
+    const bool arena_needs_it = hud.arena.playing || hud.arena.over || hud.arena.countdown >= 0 || !hud.arena.winner.empty();
+    if (settings.hud != 0 || arena_needs_it) draw_hud(renderer, width, height, hud, fast_forward);
+    draw_marks(renderer, width, height, hud);
+}
+
+void App::draw_small_texts(int width, int height) {
+    const float scale = ui_scale(height);
+    if (settings.show_fps != 0) {
+        char number[16];
+        std::snprintf(number, sizeof number, "%.0f", fps);
+        const std::string text = tr::fill(tr::N_FPS, {{"n", number}});
+        renderer.draw_rect(4, 4, render::glyph::text_width(text, scale) + 8, 10 * scale, 0x00000090);
+        draw_line(renderer, 8, scale + 4, scale, kLightGreen, text);
+    }
+    if (SDL_GetTicks() < toast_until) {
+        const float text_width = render::glyph::text_width(toast, scale);
+        renderer.draw_rect((float(width) - text_width) / 2 - 8, float(height) - 24 * scale, text_width + 16, 12 * scale, 0x000000B0);
+        draw_centred(renderer, width, float(height) - 22 * scale, scale, kWhite, toast);
+    }
+}
+
+void App::show_toast(const std::string& text) {
+    toast = text;
+    toast_until = SDL_GetTicks() + kToastMs;
+}
+
+void App::draw_overlays(int width, int height) {
+    if (run_cover) renderer.draw_rect(0, 0, float(width), float(height), kBlack);
+    if (std::exchange(mode_switch_request, false)) switch_picture_mode();
+    draw_game_overlay(width, height);
+    if (iris == Iris::Closing && !quit_iris && now_ms() - iris_start >= kIrisMs) {
+        return_to_title();
+        iris = Iris::Reveal;
+        iris_start = now_ms();
+        reveal_first = true;
+    }
+    if (!have_game) draw_rom_screen(width, height);
+    if (lobby.open) {
+        fill_lobby_hints();
+        lobby.draw(renderer, width, height);
+    }
+    if (run_setup.open) run_setup.draw(renderer, width, height);
+    if (std::exchange(preset_store_request, false)) {
+        build_menu();
+        save_settings();
+    }
+    if (Menu* page = active_menu()) page->draw(renderer, width, height);
+    else draw_mode_badge(width, height);
+    draw_small_texts(width, height);
+}
+
+// Recorded pictures need a texture that can be read back; it keeps the size of the first one.
+gfx::Texture* App::picture_target(int* width, int* height) {
+    if (!record.recording) return device->window_target(width, height);
+    if (!record_texture) {
+        record_texture = device->make_texture(*width, *height, gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto, false, false);
+    }
+    if (record_texture) {
+        *width = record_texture->w;
+        *height = record_texture->h;
+    }
+    return record_texture;
+}
+
+void App::draw_picture() {
+    int width = 0;
+    int height = 0;
+    SDL_GetWindowSizeInPixels(window, &width, &height);
+    int divisor = 1;
+    pacing.original_rate_divisor(&divisor);
+    if (divisor != shown_divisor) {
+        if (shown_divisor != -2 || divisor != 1) SDL_Log("frame rate: %s", pacing.frame_rate_text().c_str());
+        shown_divisor = divisor;
+        fast_forward_pictures = 0;
+    }
+    const bool draws = wants_new_picture(divisor);
+    prepare_capture(height);
+    device->keep_window_copy(divisor != 1);
+
+    const uint64_t asked = SDL_GetTicksNS();
+    gfx::Texture* target = picture_target(&width, &height);
+    no_target = target == nullptr;
+    pacing.present_wait = double(SDL_GetTicksNS() - asked) / 1e6;
+
+    const bool same_size = width == drawn_width && height == drawn_height;
+    if (!draws && kept_copy && target && same_size && (record.recording || device->has_window_copy())) {
+        present(drawn_number, false, drawn_alpha);
+        return;
+    }
+
+    const float phase = frame_phase(divisor);
+    renderer.draw(target, make_view(height, phase), unsigned(++draw_count));
+    draw_overlays(width, height);
+    renderer.finish();
+    drawn_number = shown_number;
+    drawn_alpha = phase;
+    drawn_width = width;
+    drawn_height = height;
+    kept_copy = divisor != 1 && target && game_step;
+    present(drawn_number, true, phase);
+}

@@ -1,0 +1,9 @@
+// png.h: writes PNG pictures, uncompressed, which is quick and needs no library.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Pixels are 0xAARRGGBB, row by row from the top. False when the file could not be written whole;
+// then there is none.
+bool write_png(const std::string& path, const uint32_t* pixels, int width, int height, bool alpha);

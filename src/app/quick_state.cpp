@@ -1,0 +1,33 @@
+// Quick save and load: one file, two keys, and a toast that says how it went.
+
+#include "app/app.h"
+#include "text/texts.h"
+
+bool App::may_use_states() {
+    if (!have_game) return false;
+    if (game.arena.active) show_toast(tr::SAY_STATE_ARENA);
+    return !game.arena.active;
+}
+
+void App::save_quick_state() {
+    if (!may_use_states()) return;
+    std::string error;
+    const bool saved = game.save_state(data_dir + "quicksave.state", &error);
+    show_toast(saved ? std::string(tr::SAY_STATE_SAVED) : error);
+}
+
+void App::load_quick_state(const std::string& path) {
+    if (!may_use_states()) return;
+    std::string error;
+    if (!game.load_state(path.empty() ? data_dir + "quicksave.state" : path, &error)) {
+        show_toast(error);
+        return;
+    }
+    show_toast(tr::SAY_STATE_LOADED);
+    // The loaded game runs at once, whatever was open before.
+    run_setup.open = false;
+    lobby.open = false;
+    title_index = -1;
+    title_armed = false;
+    button_hold = 0;
+}

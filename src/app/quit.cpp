@@ -1,0 +1,57 @@
+// The end: asked for, shown, and carried out in order.
+
+#include "app/app.h"
+#include "base/env.h"
+
+namespace {
+
+constexpr uint64_t kQuitMs = 260;
+constexpr uint64_t kQuitWithIrisMs = 650;
+
+}  // namespace
+
+uint64_t App::now_ms() const {
+    return record.recording ? uint64_t(double(frame_count) * 1000 / record.record_hz) : SDL_GetTicks();
+}
+
+void App::start_iris(float x, float y) {
+    iris = Iris::Closing;
+    iris_start = now_ms();
+    iris_centre[0] = x;
+    iris_centre[1] = y;
+}
+
+void App::quit(bool from_menu) {
+    if (quit_at != 0) return;
+    static const bool older_rule = env_number("TB_QUIT_IRIS_OLD") != 0;
+    const bool title_with_pack = !from_menu && settings.art > 0 && (pack.holds_anything() || pack_hd.holds_anything());
+    if (!have_game || iris != Iris::None || (older_rule && !title_with_pack)) {
+        quit_at = now_ms() + kQuitMs;
+        return;
+    }
+    quit_iris = true;
+    menus[0].open = false;
+    if (older_rule) start_iris(28, 134);
+    else start_iris(128, 96);
+    quit_at = now_ms() + kQuitWithIrisMs;
+}
+
+void App::save_settings() {
+    settings.store_preset();
+    if (!settings.save(settings_path)) SDL_Log("settings: can't write %s", settings_path.c_str());
+}
+
+void App::shut_down() {
+    record.movie_pipe.finish();
+    finish_recording(*this);
+    remove_marker("a quit");
+    save_settings();
+
+    if (record_texture) device->destroy_texture(record_texture);
+    renderer.shutdown();
+    device.reset();
+    close_sound();
+    if (gl_context) SDL_GL_DestroyContext(gl_context);
+    SDL_DestroyWindow(window);
+    SDL_Quit();
+}

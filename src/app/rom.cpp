@@ -1,0 +1,179 @@
+// Finding and taking the player's ROM.
+
+#include "app/app.h"
+#include "base/safe_file.h"
+#include "console/menu_sounds.h"
+#include "game/rom.h"
+#include "text/msgtext.h"
+#include "text/texts.h"
+
+#include <algorithm>
+#include <atomic>
+#include <filesystem>
+#include <mutex>
+
+namespace {
+
+// The game's letters lie one after the other in the ROM: 16 glyphs from the space on, then 43 from "0" on.
+constexpr size_t kFontPunctuation = 0xB305;
+constexpr size_t kFontMain = 0xB385;
+constexpr size_t kFontEnd = 46302;
+constexpr size_t kPunctuationBytes = 128;
+
+const char* const kFallbackName = "tavibrek.sms";
+
+void add_rom_files(const std::string& folder, std::vector<std::string>& candidates) {
+    for (const char* pattern : {"*.sms", "*.zip"}) {
+        int count = 0;
+        char** names = SDL_GlobDirectory(folder.c_str(), pattern, SDL_GLOB_CASEINSENSITIVE, &count);
+        for (int i = 0; i < count; i++) candidates.push_back(folder + "/" + names[i]);
+        SDL_free(names);
+    }
+}
+
+// The last part of a path, in a form that is safe as a file's name and as a line of the settings.
+std::string copy_name(const std::string& path) {
+    const std::string name = path.substr(path.find_last_of("/\\") + 1);
+    const bool usable = !name.empty() && name != "." && name != ".." &&
+                        std::none_of(name.begin(), name.end(), [](unsigned char c) { return c < ' ' || c == 0x7F; });
+    return usable ? name : kFallbackName;
+}
+
+bool write_file(const std::string& path, const std::vector<uint8_t>& bytes) {
+    FILE* file = open_write_temp(path);
+    if (!file) return false;
+    std::fwrite(bytes.data(), 1, bytes.size(), file);
+    return commit_write_temp(file, path);
+}
+
+}  // namespace
+
+void App::find_rom(const std::string& own_folder, const std::string& from_command_line) {
+    std::vector<std::string> candidates;
+    if (!from_command_line.empty()) candidates.push_back(from_command_line);
+    if (!settings.rom.empty()) candidates.push_back(settings.rom);
+    if (!own_folder.empty()) add_rom_files(own_folder + "roms", candidates);
+    add_rom_files(data_dir + "roms", candidates);
+    add_rom_files("roms", candidates);
+
+    for (const std::string& path : candidates) {
+        if (path == from_command_line) {
+            take_rom(path);  // the player named it, so a refusal is shown
+            if (have_game) return;
+            continue;
+        }
+        std::vector<uint8_t> bytes;
+        std::string name;
+        if (game::read_rom(path, bytes, &name) != game::RomRead::ok) continue;
+        game.data_dir = data_dir;
+        if (!game.load(bytes, nullptr)) continue;
+        rom_loaded();
+        settings.rom = keep_rom_copy(path, bytes, name);
+        if (!name.empty()) SDL_Log("ROM: %s from %s", name.c_str(), path.c_str());
+        return;
+    }
+}
+
+// What the rest of the program takes from a new ROM.
+void App::rom_loaded() {
+    menu_sfx::make(game.machine);
+    have_game = true;
+    const std::vector<uint8_t>& rom = game.rom_copy;
+    uint8_t font[512];
+    if (rom.size() >= kFontEnd) {
+        renderer.set_rom_font(&rom[kFontPunctuation], &rom[kFontMain]);
+    } else if (read_rom_font(rom, font)) {
+        renderer.set_rom_font(font, font + kPunctuationBytes);
+    }
+}
+
+void App::take_rom(const std::string& path) {
+    const auto refuse = [this](const std::string& message) {
+        SDL_Log("ROM: not taken: %s", message.c_str());
+        notices.push_back(message);
+    };
+    std::vector<uint8_t> bytes;
+    std::string name;
+    const game::RomRead result = game::read_rom(path, bytes, &name);
+    if (result != game::RomRead::ok) {
+        refuse(game::rom_read_message(result, path));
+        return;
+    }
+    if (!name.empty()) SDL_Log("ROM: %s from %s", name.c_str(), path.c_str());
+
+    game.data_dir = data_dir;
+    bool hamburger = false;
+    const bool new_food = game.keep_food(bytes, &hamburger);
+    std::string message;
+    if (!game.load(bytes, &message)) {
+        if (new_food && hamburger) {
+            SDL_Log("ROM: its hamburger kept, the ROM not taken: %s", message.c_str());
+            notices.push_back(tr::ROM_BURGER_KEPT);
+        } else {
+            refuse(message);
+        }
+        return;
+    }
+    rom_loaded();
+    if (new_food && hamburger) show_toast(tr::SAY_BURGER);
+    run_setup.open = false;
+    lobby.open = false;
+    title_index = -1;
+    title_armed = false;
+    input_latch = true;
+    settings.rom = keep_rom_copy(path, bytes, name);
+    save_settings();
+    pacing.time_acc = 0;
+}
+
+// With a portable data folder the ROM travels along; otherwise it stays where the player keeps it.
+// Returns the path to remember.
+std::string App::keep_rom_copy(const std::string& path, const std::vector<uint8_t>& bytes, const std::string& name) {
+    const std::string folder = data_dir + "roms/";
+    if (!portable || path.starts_with(folder)) return path;
+
+    const std::string copy = folder + copy_name(name.empty() ? path : name);
+    std::error_code error;
+    if (std::filesystem::equivalent(path, copy, error)) return copy;
+    SDL_CreateDirectory(folder.c_str());
+    if (!write_file(copy, bytes)) return path;
+    SDL_Log("ROM: kept a copy in %s", copy.c_str());
+    return copy;
+}
+
+namespace {
+
+// The file dialog may answer on a thread of its own.
+std::mutex picked_mutex;
+std::string picked_path;
+std::atomic<bool> picker_open = false;
+
+void SDLCALL on_rom_picked(void*, const char* const* list, int) {
+    const std::lock_guard lock(picked_mutex);
+    if (!list) {
+        SDL_Log("ROM: the file picker failed: %s (drop the ROM on the window, or put it in a roms folder)",
+                SDL_GetError());
+    } else if (*list) {
+        picked_path = *list;
+    }
+    picker_open = false;
+}
+
+}  // namespace
+
+bool App::picking_rom() const { return picker_open; }
+
+void App::open_rom_picker() {
+    static constexpr SDL_DialogFileFilter kFilters[] = {{"ROM", "sms;zip"}};
+    if (picker_open.exchange(true)) return;
+    SDL_ShowOpenFileDialog(on_rom_picked, nullptr, window, kFilters, 1, nullptr, false);
+}
+
+void App::take_picked_rom() {
+    std::string path;
+    {
+        const std::lock_guard lock(picked_mutex);
+        path.swap(picked_path);
+    }
+    if (!path.empty()) take_rom(path);
+}

@@ -1,0 +1,177 @@
+// Start-up, step by step: each step reads what the ones before it have set.
+
+#include "app/start.h"
+
+#include "app/app.h"
+#include "app/data_folder.h"
+#include "base/env.h"
+#include "game/rom.h"
+#include "text/texts.h"
+
+#include <cstdio>
+#include <cstring>
+
+namespace {
+
+constexpr size_t kLargestStamp = 64 * 1024 * 1024;
+
+// Without a screen nothing can be shown; without sound or controllers the game plays on. Returns
+// false with a message shown, else what is missing in *missing.
+bool start_sdl(std::string* missing) {
+    SDL_SetHint("SDL_JOYSTICK_HIDAPI", "0");
+    if (!SDL_Init(SDL_INIT_VIDEO)) {
+        const std::string why = SDL_GetError();
+        std::fprintf(stderr, "SDL: %s\n", why.c_str());
+        SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, kTitle, tr::fill(tr::GFX_FAILED, {{"why", why}}).c_str(), nullptr);
+        return false;
+    }
+    if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) *missing += std::string("no sound (") + SDL_GetError() + ") ";
+    if (!SDL_InitSubSystem(SDL_INIT_GAMEPAD)) *missing += std::string("no controllers (") + SDL_GetError() + ")";
+    return true;
+}
+
+void open_data_folder(App& app, const std::string& own_folder, const std::string& missing) {
+    char* user_folder = SDL_GetPrefPath("vo-daltrem", "tavibrek-recomp");
+    const DataFolder folder = choose_data_folder(own_folder, user_folder ? user_folder : "");
+    SDL_free(user_folder);
+    app.data_dir = folder.path;
+    app.portable = folder.portable;
+    open_log(app.data_dir);
+    SDL_Log("Tavi Brek recomp, data folder %s%s", app.data_dir.c_str(), app.portable ? " (portable)" : "");
+    SDL_Log("system: %d logical CPUs, %d MB RAM, %s", SDL_GetNumLogicalCPUCores(), SDL_GetSystemRAM(), SDL_GetPlatform());
+    if (!missing.empty()) SDL_Log("SDL: %s: the game goes on without", missing.c_str());
+}
+
+void choose_language(const std::string& setting) {
+    std::vector<std::pair<std::string, std::string>> locales;
+    int count = 0;
+    SDL_Locale** preferred = SDL_GetPreferredLocales(&count);
+    for (int i = 0; i < count; i++) {
+        if (preferred[i]->language) locales.emplace_back(preferred[i]->language, preferred[i]->country ? preferred[i]->country : "");
+    }
+    SDL_free(preferred);
+    tr::set_system_locales(std::move(locales));
+    tr::choice choice;
+    tr::choice_from(setting, choice);
+    tr::apply(tr::resolve(choice));
+}
+
+void read_settings(App& app) {
+    Settings& settings = app.settings;
+    app.settings_path = app.data_dir + "settings.ini";
+    settings.load(app.settings_path);
+    if (settings.vsync == 0 && env_number("TB_FPS_MENU_OLD") == 0) {
+        settings.vsync = 1;  // a choice for one evening: nobody should keep a torn picture by accident
+        settings.fps = 0;
+    }
+    if (settings.fullscreen_chosen == 0 && on_handheld()) {
+        settings.fullscreen = 1;
+        SDL_Log("SteamOS or the Steam Deck: fullscreen by default (TB_DECK=0: not)");
+    }
+    choose_language(settings.language);
+}
+
+// A pack lies beside the program or in the data folder. One that another build made is passed over.
+void load_art_pack(const std::string& name, const std::string& own_folder, const std::string& data_dir,
+                   render::ArtPack& pack) {
+    for (const std::string& folder : {own_folder, data_dir}) {
+        const std::string path = folder + name;
+        std::vector<uint8_t> stamp;
+        if (game::read_file(path + ".id", stamp, kLargestStamp) && std::string(stamp.begin(), stamp.end()) != kBuildId) {
+            continue;
+        }
+        if (!pack.load(path, nullptr)) continue;
+        SDL_Log("16-bit art: %s (%zu tiles, %zu materials, %dx%s)", path.c_str(), pack.tiles.size(),
+                pack.materials.size(), pack.scale, pack.has_palette ? ", a palette" : "");
+        return;
+    }
+}
+
+// The size that a developer asked for. False without one.
+bool wanted_window_size(int* width, int* height) {
+    return std::sscanf(env_text("TB_WINDOW").value_or("").c_str(), "%dx%d", width, height) == 2 && *width >= 1 &&
+           *height >= 1;
+}
+
+bool open_window(App& app) {
+    int width = 1280;
+    int height = 720;
+    const bool sized = wanted_window_size(&width, &height);
+    if (!app.open_graphics(width, height)) return false;
+    if (env_number("TB_ACQUIRE_LATE") != 0) app.device->set_acquire_late(true);
+    if (env_is_set("TB_PACE_LOG") || env_is_set("TB_DISPLAY_INFO")) platform::log_screen(app.window, "at the start");
+
+    app.read_display_hz();
+    if (const SDL_DisplayMode* mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(app.window))) {
+        SDL_Log("display: %dx%d at %.2f Hz, scale %.2f", mode->w, mode->h, mode->refresh_rate, mode->pixel_density);
+    }
+    int pixel_width = 0;
+    int pixel_height = 0;
+    SDL_GetWindowSize(app.window, &width, &height);
+    SDL_GetWindowSizeInPixels(app.window, &pixel_width, &pixel_height);
+    SDL_Log("window: %dx%d points, %dx%d pixels (density %.2f)", width, height, pixel_width, pixel_height,
+            SDL_GetWindowPixelDensity(app.window));
+
+    if (env_is_set("TB_FULLSCREEN")) app.set_fullscreen(env_number("TB_FULLSCREEN") != 0);
+    else if (app.settings.fullscreen != 0) app.set_fullscreen(true);
+    SDL_RaiseWindow(app.window);
+    app.opened_at = double(SDL_GetTicks()) / 1000;
+    if (sized && wanted_window_size(&width, &height)) {
+        SDL_SetWindowSize(app.window, width, height);
+        SDL_SyncWindow(app.window);
+    }
+    return true;
+}
+
+void fill_shaders(App& app) {
+    for (int i = 0; i < render::kBuiltinShaderCount; i++) app.shaders.push_back({render::kBuiltinShaders[i].name, i});
+    app.apply_shader();
+}
+
+}  // namespace
+
+CommandLine::CommandLine(int count, const char* const* arguments) {
+    for (int i = 1; i < count; i++) {
+        const std::string argument = arguments[i];
+        if (argument == "--rom") {
+            if (i + 1 < count) rom = arguments[++i];
+        } else if (argument == "--interp") {
+            interpret = true;
+        } else if (!argument.starts_with("-")) {
+            rom = argument;
+        }
+    }
+}
+
+// A handheld's screen belongs to one program at a time.
+bool on_handheld() {
+    static const bool handheld = env_number("TB_DECK") != 0;
+    return handheld;
+}
+
+int run_program(const CommandLine& command_line) {
+    std::string missing;
+    if (!start_sdl(&missing)) return 1;
+    platform::keep_timers_precise();
+    platform::raise_thread_class();
+
+    const auto app = std::make_unique<App>();
+    app->game.rec = !command_line.interpret;
+    const char* base_path = SDL_GetBasePath();
+    const std::string own_folder = base_path ? base_path : "";
+    open_data_folder(*app, own_folder, missing);
+    read_settings(*app);
+    load_art_pack("tavibrek16.pack", own_folder, app->data_dir, app->pack);
+    load_art_pack("tavibrek16hd.pack", own_folder, app->data_dir, app->pack_hd);
+    if (!open_window(*app)) return 1;
+    app->open_sound();
+    read_recording_switches(*app);
+    fill_shaders(*app);
+    app->build_menu();
+    app->find_rom(own_folder, command_line.rom);
+
+    app->pacing.last_counter = SDL_GetPerformanceCounter();
+    while (app->running) app->iterate();
+    app->shut_down();
+    return 0;
+}

@@ -1,0 +1,185 @@
+// The title screen: the choice of what to play, and the way back to it.
+
+#include "app/app.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+namespace {
+
+constexpr size_t kModeByte = 0x01F;        // bits 0 to 3: what the game is doing; bit 7: the title is ready
+constexpr size_t kDemoCountdown = 0x103;   // word: frames until the attract demo starts
+constexpr int kTitleWait = 464;
+constexpr uint8_t kButton1 = 0x10;
+constexpr uint8_t kButtons = 0x30;
+constexpr uint8_t kBackwards = 0x05;       // up, left
+constexpr uint8_t kForwards = 0x0A;        // down, right
+constexpr int kEntries = 5;
+constexpr int kClassicHold = 4;            // frames for which the game sees button 1
+constexpr int kLongestOpening = 1500;      // frames
+constexpr int kLongestSettle = 400;
+constexpr int kAudible = 64;
+constexpr uint8_t kDisplayEnabled = 0x40;  // in the video chip's register 1
+
+// What the game's music needs to go on from a moment as if nothing had been played since.
+struct SoundState {
+    static constexpr size_t kDriverRam = 0x110;
+    std::array<uint8_t, 232> ram;
+    sms::Psg psg;
+
+    void keep(const sms::Machine& machine) {
+        std::copy_n(machine.ram.begin() + kDriverRam, ram.size(), ram.begin());
+        psg = machine.psg;
+    }
+    void put_back(game::Game& game) const {
+        std::copy(ram.begin(), ram.end(), game.machine.ram.begin() + kDriverRam);
+        game.machine.psg = psg;
+        if (game.music) game.music->restart();
+    }
+};
+
+void release_pads(sms::Machine& machine) {
+    machine.pad1 = 0;
+    machine.pad2 = 0;
+    machine.pause = 0;
+}
+
+bool display_on(const sms::Machine& machine) {
+    const auto& lines = machine.vdp.record.lines;
+    return std::any_of(std::begin(lines), std::end(lines),
+                       [](const auto& line) { return (line.regs[1] & kDisplayEnabled) != 0; });
+}
+
+}  // namespace
+
+int App::game_mode() const { return game.machine.ram[kModeByte] & 0x0F; }
+
+// The choice opens over a title that has come to rest, without its music jumping.
+void App::finish_title_opening() {
+    sms::Machine& machine = game.machine;
+    SoundState sound;
+    sound.keep(machine);
+    const size_t heard = machine.audio.size();
+    for (int i = 0; i < kLongestOpening && (machine.ram[kModeByte] & 0x0E) == 0 && !game.title_opening_done(); i++) {
+        release_pads(machine);
+        machine.run_frame();
+    }
+    sound.put_back(game);
+    machine.audio.resize(std::min(heard, machine.audio.size()));
+    game.settle_title_logo();
+}
+
+void App::choose_title_entry() {
+    title_last = title_index;
+    switch (title_index) {
+        case 0:  // classic
+            game.end_run();
+            title_index = -1;
+            button_hold = kClassicHold;
+            return;
+        case 1:
+            run_setup.seed = int(SDL_GetPerformanceCounter() % 1000000);
+            run_setup.stages = settings.run_length;
+            run_setup.interludes = settings.run_interludes != 0;
+            run_setup.lives = settings.run_lives;
+            run_setup.row = 4;
+            run_setup.editing_digits = false;
+            run_setup.digit = 5;
+            run_setup.open = true;
+            title_index = -1;
+            return;
+        case 2:
+            lobby.seats[0] = last_pad_player;
+            std::fill(lobby.seats + 1, lobby.seats + 4, -1);
+            lobby.bots = std::clamp(settings.arena_bots, 0, 3);
+            lobby.lives = std::clamp(settings.arena_lives, 1, 9);
+            lobby.enemies = settings.arena_enemies != 0;
+            lobby.target = std::clamp(settings.arena_target, 1, 99);
+            lobby.cpu_level = settings.arena_cpu;
+            lobby.time = settings.arena_time;
+            lobby.stage = settings.arena_stage;
+            lobby.teams = settings.arena_teams;
+            lobby.row = 7;
+            lobby.open = true;
+            title_index = -1;
+            return;
+        case 3: menu_request = true; return;
+        default: quit(false); return;
+    }
+}
+
+// One frame of the title screen's choice. The game sees no button until an entry was chosen.
+void App::choose_title_mode(GameInput& input) {
+    const uint8_t pad_bits = input.pad1 | input.pad2;
+    const uint8_t pressed = pad_bits & ~prev_pad_bits;
+    const bool select = (input.pause && !prev_pause) || (pressed & kButtons) != 0;
+    prev_pad_bits = pad_bits;
+    prev_pause = input.pause;
+
+    const int mode = game_mode();
+    const bool ready = (game.machine.ram[kModeByte] & 0x80) != 0;
+    if (select && ((mode < 2 && !ready) || mode == 2)) title_armed = true;
+    if (mode >= 2 || !ready) {
+        title_index = -1;
+        button_hold = 0;
+        if (mode < 2) input.release_buttons();
+        return;
+    }
+
+    if (button_hold == 0) {
+        if (title_index < 0) {
+            if (select || title_armed) {
+                if (select) play_menu_sound(1);
+                title_index = 0;
+                title_armed = false;
+                game.options.title_choice = -1;
+                finish_title_opening();
+            }
+        } else if (select) {
+            play_menu_sound(1);
+            choose_title_entry();
+            input = {};
+        } else if (pressed & (kBackwards | kForwards)) {
+            title_index = (title_index + (pressed & kBackwards ? kEntries - 1 : 1)) % kEntries;
+            play_menu_sound(0);
+        }
+        if (title_index >= 0) {
+            game.machine.ram[kDemoCountdown] = kTitleWait & 0xFF;
+            game.machine.ram[kDemoCountdown + 1] = kTitleWait >> 8;
+            input = {};
+        }
+    }
+    if (button_hold > 0) {
+        button_hold--;
+        input.pad1 |= kButton1;
+    } else {
+        input.release_buttons();
+    }
+}
+
+// Behind the closed iris: resets the game and runs it until the title stands there, so that the
+// picture opens on it. The title's music starts from its beginning.
+void App::return_to_title() {
+    game.end_run();
+    game.reset();
+    sms::Machine& machine = game.machine;
+    SoundState sound;
+    bool audible = false;
+    game.build_pictures = false;
+    for (int i = 0, shown = 0; i < kLongestSettle && shown < 4; i++) {
+        if (!audible) sound.keep(machine);
+        machine.audio.clear();
+        game.frame(0, 0, false);
+        audible |= std::any_of(machine.audio.begin(), machine.audio.end(),
+                               [](int16_t sample) { return std::abs(int(sample)) > kAudible; });
+        shown = display_on(machine) && (machine.ram[kModeByte] & 0x0E) == 0 ? shown + 1 : 0;
+    }
+    game.build_pictures = true;
+    game.frame(0, 0, false);
+    machine.audio.clear();
+    clear_game_sound();
+    show_built_frame();
+    if (audible) sound.put_back(game);
+    pacing.last_counter = SDL_GetPerformanceCounter();
+}
