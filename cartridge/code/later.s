@@ -1,9 +1,6 @@
 ; Modes that are still to come.
         .include "macros.inc"
         routine shop_door_mode
-        label   message_mode
-        label   shop_mode
-        label   pause_mode
         xor     a
         ld      (pause_pressed), a
         ld      a, 0x8A

@@ -54,6 +54,25 @@
         .byte   0x00, 0x89
         .byte   0xFF, 0x8A              ; no interrupts within the picture
 
+; A & 7F bytes to every STEPth video address from DE on: those from HL on, or always the one at HL.
+        .macro  write_bytes step, forward
+        and     0x7F
+        ld      b, a
+8:      ld      a, e
+        out     (VDP_CONTROL), a
+        ld      a, d
+        out     (VDP_CONTROL), a
+        ld      a, (hl)
+        out     (VDP_DATA), a
+        .rept   \forward
+        inc     hl
+        .endr
+        .rept   \step
+        inc     de
+        .endr
+        djnz    8b
+        .endm
+
         place   decompress_tiles        ; packed tiles from HL; DE = video command
         ld      b, 4
 1:      push    bc
@@ -71,38 +90,32 @@
         or      a
         ret     z
         call    leave_time_for_interrupt
-        jp      m, unpack_copy
-        ld      b, a                    ; the next byte, A times
-1:      ld      a, e
-        out     (VDP_CONTROL), a
-        ld      a, d
-        out     (VDP_CONTROL), a
-        ld      a, (hl)
-        out     (VDP_DATA), a
-        inc     de
-        inc     de
-        inc     de
-        inc     de
-        djnz    1b
+        jp      m, copy_tile_bytes
+        write_bytes 4, 0
         inc     hl
         jr      decompress_plane
 
-        routine unpack_copy             ; A & 7F bytes as they are
-        and     0x7F
-        ld      b, a
-1:      ld      a, e
-        out     (VDP_CONTROL), a
-        ld      a, d
-        out     (VDP_CONTROL), a
-        ld      a, (hl)
-        out     (VDP_DATA), a
-        inc     hl
-        inc     de
-        inc     de
-        inc     de
-        inc     de
-        djnz    1b
+        routine copy_tile_bytes
+        write_bytes 4, 1
         jp      decompress_plane
+
+; The same for name tables, whose packed form has the low bytes of all words, then the high ones.
+        routine decompress_names
+        push    de
+        call    1f
+        pop     de
+        inc     de
+1:      ld      a, (hl)
+        inc     hl
+        or      a
+        ret     z
+        call    leave_time_for_interrupt
+        jp      m, 2f
+        write_bytes 2, 0
+        inc     hl
+        jr      1b
+2:      write_bytes 2, 1
+        jr      1b
 
         place   copy_mirrored_tiles     ; BC bytes from HL, flipped, to where the last write ended
         ld      e, (hl)
@@ -263,6 +276,29 @@
         ld      de, VRAM_WRITE + vram_font
         ld      bc, 59 * 8
         jp      load_1bpp_tiles
+
+; In levels the letters stand on colour 15, for the message box must hide what is behind it.
+        routine load_message_font
+        ld      a, 0x82
+        ld      (BANK), a
+        call    wait_frame
+        ld      hl, font
+        ld      de, VRAM_WRITE + vram_font
+        rst     0x08
+        ld      bc, 59 * 8
+1:      ld      a, 0xFF
+        out     (VDP_DATA), a
+        ld      a, (hl)
+        cpl
+        out     (VDP_DATA), a
+        inc     hl
+        out     (VDP_DATA), a
+        dec     bc
+        out     (VDP_DATA), a
+        ld      a, b
+        or      c
+        jr      nz, 1b
+        ret
 
         routine set_palette             ; HL = 32 colours; shown by the next interrupt
         ld      de, palette

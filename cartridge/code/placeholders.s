@@ -536,3 +536,15 @@ plain_frame:
         tune    3D, 4, 2, 0xF1, 3, 0x84, 43, 50, 0xF7, 0xFC, 55, 0xFF
         tune    3E, 4, 2, 0xF1, 3, 0x84, 44, 51, 0xF7, 0xFC, 56, 0xFF
         tune    3F, 4, 2, 0xF1, 3, 0x84, 45, 52, 0xF7, 0xFC, 57, 0xFF
+        routine pause_picture
+        .word   text_palette, plain_tiles
+        .byte   0x86
+        .word   plain_names
+        routine shop_picture
+        .word   text_palette, plain_tiles
+        .byte   0x86
+        .word   plain_names
+        routine closeup_picture
+        .word   text_palette, plain_tiles
+        .byte   0x86
+        .word   plain_names

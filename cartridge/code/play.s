@@ -48,6 +48,7 @@
         call    after_enemy_loader
         call    update_objects
         call    flash_hero
+        call    use_door
         call    shortcuts
         label   draw_everything
         call    begin_sprites
@@ -173,6 +174,17 @@
         ld      (palette + 20), a
         ret
 
+; Up in front of a door leads into the shop.
+        routine use_door
+        ld      a, (hero_touches)
+        cp      0x26
+        ret     nz
+        ld      a, (held_1)
+        rrca
+        ret     nc
+        ld      b, 9
+        jp      leave_play
+
 ; The second pad has short cuts for trying things out.
         routine shortcuts
         ld      a, (pressed_now_2)
@@ -187,12 +199,14 @@
         ld      a, 0x50
         jp      add_money
 1:      bit     3, a
+        jp      nz, take_powder
+        bit     1, a
         ret     z
-        ld      a, 1
-        ld      (invincible), a
-        ld      a, 250
-        ld      (invincible_time), a
-        ret
+        xor     a
+        label   open_message            ; A = number
+        ld      (message_number), a
+        ld      b, 7
+        jp      leave_play
 
 ; Loads the level whose number is in `level` and begins it.
         routine start_level
@@ -228,7 +242,7 @@
         ld      hl, load_enemies
         ld      (enemy_loader), hl
         call    read_level_header
-        call    load_font
+        call    load_message_font
         ld      hl, level_tiles
         call    level_word
         call    load_tiles
@@ -335,18 +349,19 @@
 
 ; The hero is hit, or fell.
         routine kill_hero
-        ld      a, (mode)
-        cp      0x8A
-        ret     nz
-        ld      a, 6
-        ld      (mode), a
-        ret
+        ld      b, 6
+        jr      leave_play
 
-        routine finish_level
+        label   finish_level
+        ld      b, 4
+        label   leave_play              ; B = the next mode. The demo only ends.
         ld      a, (mode)
         cp      0x8A
+        jr      z, 1f
+        cp      0x82
         ret     nz
-        ld      a, 4
+        ld      b, 0
+1:      ld      a, b
         ld      (mode), a
         ret
 
@@ -435,34 +450,9 @@
         .asciz  "GAME  OVER"
 
         routine try_to_continue         ; takes the price when there is enough money
-        ld      a, (money + 2)
-        or      a
-        jr      nz, 1f
-        ld      hl, (money)
-        ld      de, (continue_price)
-        call    compare_hl_de
+        ld      hl, (continue_price)
+        call    pay
         ret     c
-1:      ld      hl, money
-        ld      de, continue_price
-        ld      a, (de)
-        ld      c, a
-        ld      a, (hl)
-        sub     c
-        daa
-        ld      (hl), a
-        inc     hl
-        inc     de
-        ld      a, (de)
-        ld      c, a
-        ld      a, (hl)
-        sbc     a, c
-        daa
-        ld      (hl), a
-        inc     hl
-        ld      a, (hl)
-        sbc     a, 0
-        daa
-        ld      (hl), a
         ld      a, 3
         ld      (lives), a
         ld      (mode), a

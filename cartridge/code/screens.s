@@ -23,42 +23,15 @@
         inc     hl
         xor     a
         rst     0x10
-        ld      de, name_table_copy     ; first the low bytes of all words, then the high ones
-        call    unpack_every_other
-        ld      de, name_table_copy + 1
-        call    unpack_every_other
+        ld      de, VRAM_WRITE + vram_name_table
+        call    decompress_names
         pop     hl
         xor     a
         rst     0x10
         call    set_palette
-        call    show_name_table
         ld      a, 0x11                 ; the empty sprite table too
         call    wait_for_interrupt
         jp      enable_display
-
-        routine unpack_every_other      ; packed bytes from HL to DE, DE + 2, ...
-1:      ld      a, (hl)
-        inc     hl
-        or      a
-        ret     z
-        jp      m, 3f
-        ld      b, a
-        ld      a, (hl)
-        inc     hl
-2:      ld      (de), a
-        inc     de
-        inc     de
-        djnz    2b
-        jr      1b
-3:      and     0x7F
-        ld      b, a
-4:      ld      a, (hl)
-        inc     hl
-        ld      (de), a
-        inc     de
-        inc     de
-        djnz    4b
-        jr      1b
 
         routine show_name_table         ; name_table_copy to the video chip, in two frames
         call    wait_frame

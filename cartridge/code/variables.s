@@ -43,3 +43,6 @@
         var     sprite_count_before, 1
         var     block_found, 2          ; where find_block's last block lies in map_screens
         var     invincible_time, 1
+        var     item_chosen, 1
+        var     message_pointer, 2
+        var     message_cell, 2         ; column, row in the box
