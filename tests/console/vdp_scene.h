@@ -48,4 +48,52 @@ inline void put_sprite(sms::Vdp& vdp, int index, int x, int y, int pattern) {
     write_vram(vdp, 0x3F80 + index * 2, {static_cast<uint8_t>(x), static_cast<uint8_t>(pattern)});
 }
 
-inline void end_sprites(sms::Vdp& vdp, int count) { write_vram(vdp, 0x3F00 + count, {0xD0}); }
+inline void end_sprites(sms::Vdp& vdp, int count) {
+    write_vram(vdp, 0x3F00 + count, {0xD0});
+}
+
+// One picture with all that a game may ask of the chip at once.
+inline void draw_test_card(sms::Vdp& vdp) {
+    constexpr int kLetter = 1;
+    constexpr int kFrame = 2;
+    constexpr int kBall = 4;  // two tiles high
+    vdp.reset();
+    write_vram(vdp, kLetter * 32,
+               tile({"22222222", "2.11111.", "2.1.....", "2.1.....", "2.1111..", "2.1.....",
+                     "2.1.....", "2......."}));
+    write_vram(vdp, kFrame * 32,
+               tile({"33333333", "3......3", "3......3", "3......3", "3......3", "3......3",
+                     "3......3", "33333333"}));
+    write_vram(vdp, kBall * 32,
+               tile({"..1111..", ".122221.", "12233221", "12333321", "12333321", "12333321",
+                     "12333321", "12333321"}));
+    write_vram(vdp, (kBall + 1) * 32,
+               tile({"12333321", "12333321", "12333321", "12333321", "12333321", "12233221",
+                     ".122221.", "..1111.."}));
+
+    // Two palettes for the rows, so that their scroll can be seen.
+    const int colours[] = {0x10, 0x3F, 0x03, 0x0C, 0x04, 0x2F, 0x0F, 0x33};
+    for (int i = 0; i < 4; i++) set_colour(vdp, i, colours[i]);
+    for (int i = 0; i < 4; i++) set_colour(vdp, 16 + i, colours[4 + i]);
+    for (int row = 0; row < 28; row++) {
+        for (int column = 0; column < 32; column++) {
+            const bool in_front = column >= 8 && column < 16;
+            const int turned = column % 4 * 2;
+            const int palette = row % 4 == 0 ? 8 : 0;
+            write_vram(vdp, 0x3800 + row * 64 + column * 2,
+                       {static_cast<uint8_t>(in_front ? kFrame : kLetter),
+                        static_cast<uint8_t>(turned | palette | (in_front ? 16 : 0))});
+        }
+    }
+    for (int i = 0; i < 9; i++) put_sprite(vdp, i, 12 + i * 26, 90, kBall);
+    put_sprite(vdp, 9, 100, 140, kBall);
+    put_sprite(vdp, 10, 104, 144, kBall);
+    end_sprites(vdp, 11);
+
+    set_register(vdp, 0, 0x80 | 0x40 | 0x20);
+    set_register(vdp, 1, 0x40 | 0x02);
+    set_register(vdp, 7, 3);
+    set_register(vdp, 8, 43);
+    set_register(vdp, 9, 20);
+    for (int line = 0; line < sms::kPictureHeight; line++) vdp.start_line(line, true);
+}
