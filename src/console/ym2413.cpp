@@ -36,8 +36,8 @@ enum Drum : uint8_t { kHiHat = 1, kCymbal = 2, kTom = 4, kSnare = 8, kBassDrum =
 
 // In the form of the instruments; two of them hold two drums of a single wave each.
 constexpr uint8_t kDrumPatches[3][8] = {
-    {0x01, 0x01, 0x14, 0x05, 0xFB, 0xF8, 0xF8, 0xF8},  // bass drum
-    {0x01, 0x01, 0x00, 0x00, 0xF9, 0xF8, 0xF9, 0xF8},  // hi-hat, snare
+    {0x01, 0x01, 0x14, 0x05, 0xFA, 0xF7, 0xF8, 0xF7},  // bass drum
+    {0x02, 0x01, 0x00, 0x00, 0xF8, 0xF7, 0xF8, 0xF7},  // hi-hat, snare
     {0x05, 0x01, 0x00, 0x00, 0xF8, 0xF6, 0xF8, 0xF6},  // tom, cymbal
 };
 
@@ -91,7 +91,7 @@ Tone tone_of(const uint8_t* patch, int wave) {
 
 enum class Stage : uint8_t {
     Idle,
-    Damp,  // struck while it still sounds: fades fast, then starts anew
+    Damp,  // just struck: what still sounds fades fast, then the new note starts
     Attack,
     Decay,
     Sustain,
@@ -112,13 +112,7 @@ struct Wave {
     int last = 0;  // the last two values, for feedback
     int before_last = 0;
 
-    void strike() {
-        if (level >= kSilent) {
-            start();
-        } else {
-            stage = Stage::Damp;
-        }
-    }
+    bool is_damped() const { return stage == Stage::Damp && level >= kSilent; }
     void start() {
         phase = 0;
         level = kSilent;
@@ -256,10 +250,21 @@ void update_voice(OPLL& chip, int index) {
     set_tone(voice, voice.carrier, tone_of(patch, 1), volume * kStepsPer3Db);
 }
 
-void set_key(Wave& wave, bool down) {
-    if (down && !wave.key) wave.strike();
-    if (!down && wave.key && wave.stage != Stage::Idle) wave.stage = Stage::Release;
-    wave.key = down;
+void set_drum_key(Wave& drum, bool down) {
+    if (down && !drum.key) drum.stage = Stage::Damp;
+    if (!down && drum.key) drum.stage = Stage::Release;
+    drum.key = down;
+}
+
+void set_voice_key(Voice& voice, bool down) {
+    if (down && !voice.carrier.key) {
+        voice.modulator.stage = Stage::Damp;
+        voice.carrier.stage = Stage::Damp;
+    }
+    // The modulator keeps its level, so that the tone fades without changing.
+    if (!down && voice.carrier.key) voice.carrier.stage = Stage::Release;
+    voice.modulator.key = down;
+    voice.carrier.key = down;
 }
 
 void update_keys(OPLL& chip) {
@@ -269,15 +274,11 @@ void update_keys(OPLL& chip) {
         const bool key = chip.registers[kPitchHigh + index] & kKey;
         if (holds_two_drums(chip, index)) {
             const bool first_pair = index == kFirstDrumVoice + 1;
-            set_key(voice.modulator, key || (struck & (first_pair ? kHiHat : kTom)));
-            set_key(voice.carrier, key || (struck & (first_pair ? kSnare : kCymbal)));
-            continue;
+            set_drum_key(voice.modulator, key || (struck & (first_pair ? kHiHat : kTom)));
+            set_drum_key(voice.carrier, key || (struck & (first_pair ? kSnare : kCymbal)));
+        } else {
+            set_voice_key(voice, key || (index == kFirstDrumVoice && (struck & kBassDrum)));
         }
-        const bool down = key || (index == kFirstDrumVoice && (struck & kBassDrum));
-        // The modulator keeps its level after the key, so that the tone fades without changing.
-        if (down && !voice.carrier.key) voice.modulator.strike();
-        voice.modulator.key = down;
-        set_key(voice.carrier, down);
     }
 }
 
@@ -285,17 +286,11 @@ void run_envelopes(OPLL& chip, int index) {
     Voice& voice = chip.voices[index];
     run_envelope(voice.modulator, voice.long_release);
     run_envelope(voice.carrier, voice.long_release);
-    const auto damped = [](const Wave& wave) {
-        return wave.stage == Stage::Damp && wave.level >= kSilent;
-    };
-    if (holds_two_drums(chip, index)) {
-        if (damped(voice.modulator)) voice.modulator.start();
-        if (damped(voice.carrier)) voice.carrier.start();
-    } else if (damped(voice.carrier)) {
-        // Together, for the tone depends on how the two waves lie.
-        voice.modulator.start();
-        voice.carrier.start();
-    }
+    // A note's two waves start together, for its tone depends on how they lie to each other.
+    const bool apart = holds_two_drums(chip, index);
+    const bool carrier_starts = voice.carrier.is_damped();
+    if (apart ? voice.modulator.is_damped() : carrier_starts) voice.modulator.start();
+    if (carrier_starts) voice.carrier.start();
 }
 
 void run_phases(Voice& voice, int vibrato) {
@@ -327,7 +322,7 @@ int drum_pairs_value(OPLL& chip, int tremolo) {
     const int a = place_of(hi_hat);
     const int b = place_of(cymbal);
     const bool noise = chip.noise & 1;
-    const bool clang = ((a >> 2 ^ a >> 7) | (a >> 3 ^ b >> 5) | (b >> 3 ^ b >> 5)) & 1;
+    const bool clang = (a >> 3 ^ b >> 3 ^ b >> 5) & 1;
     const bool snare_half = a & 0x100;
 
     int value = wave_value(tom, place_of(tom), tremolo);

@@ -176,6 +176,7 @@ TEST_F(VdpTest, SpritesAreCutAtTheEdgesOfThePicture) {
         int x, y, register0;
         int left, right, top, bottom;  // of what shows
     };
+    // clang-format off
     const Case cases[] = {
         // name               x     y    reg 0  left right top bottom
         {"right edge",        250,  9,    0,    250, 255,  10,  17},
@@ -184,6 +185,7 @@ TEST_F(VdpTest, SpritesAreCutAtTheEdgesOfThePicture) {
         {"first line",        0,    0xFF, 0,    0,   7,    0,   7},
         {"last line",         0,    190,  0,    0,   7,    191, 191},
     };
+    // clang-format on
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         vdp.reset();
