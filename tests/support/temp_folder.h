@@ -31,9 +31,16 @@ class TempFolder {
                    static_cast<std::streamsize>(bytes.size()));
         return path(name);
     }
+    std::string write(const std::string& name, const std::string& text) const {
+        return write(name, std::vector<uint8_t>(text.begin(), text.end()));
+    }
     std::vector<uint8_t> read(const std::string& name) const {
         std::ifstream file(path(name), std::ios::binary);
         return {std::istreambuf_iterator<char>(file), {}};
+    }
+    std::string read_text(const std::string& name) const {
+        const std::vector<uint8_t> bytes = read(name);
+        return {bytes.begin(), bytes.end()};
     }
 
   private:

@@ -1,0 +1,162 @@
+#include "app/pacing.h"
+
+#include "app/recording.h"
+#include "app/settings.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+namespace {
+
+int run_frames(Pacing& pacing, double dt, bool fast_forward = false, bool hidden = false) {
+    pacing.start_frames(dt, fast_forward, hidden);
+    while (pacing.frame_due()) pacing.frame_ran();
+    pacing.end_frames();
+    return pacing.frames_ran;
+}
+
+TEST(Pacing, FollowsRefreshesOnlyWhereTheyFit) {
+    struct Case {
+        float hz;
+        int refreshes;
+    };
+    const Case cases[] = {{59.94f, 1}, {60, 1},  {60.5f, 0}, {119.88f, 2}, {120, 2}, {144, 0},
+                          {180, 3},    {240, 4}, {480, 8},   {600, 0},     {50, 0},  {30, 0}};
+    Settings settings;
+    Pacing pacing(settings);
+    for (const Case& c : cases) {
+        pacing.set_display_hz(c.hz);
+        EXPECT_EQ(pacing.refreshes_per_frame(), c.refreshes) << c.hz;
+    }
+    pacing.set_display_hz(60);
+    settings.vsync = 0;
+    EXPECT_EQ(pacing.refreshes_per_frame(), 0);
+}
+
+// Ten minutes on many screens. Presents wait for the refresh, some milliseconds early or late.
+TEST(Pacing, KeepsTheConsolesRate) {
+    struct Case {
+        float hz;
+        double jitter_ms;
+        int most_in_a_refresh;
+    };
+    const Case cases[] = {{50, 1, 2},  {59.94f, 2, 1}, {60, 2, 1},  {60.5f, 2, 2},
+                          {75, 2, 1}, {120, 1, 1},    {144, 1, 1}, {240, 0.5, 1}};
+    constexpr double kSeconds = 600;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.hz);
+        Settings settings;
+        Pacing pacing(settings);
+        pacing.set_display_hz(c.hz);
+        std::mt19937 random(1);
+        std::uniform_real_distribution<double> jitter(-c.jitter_ms / 1000, c.jitter_ms / 1000);
+        const int refreshes = int(kSeconds * c.hz);
+        double last = 0;
+        long frames = 0;
+        int most = 0;
+        int longest_gap = 0;
+        int gap = 0;
+        for (int i = 1; i <= refreshes; i++) {
+            const double now = i / double(c.hz) + jitter(random);
+            const int ran = run_frames(pacing, now - last);
+            last = now;
+            frames += ran;
+            most = std::max(most, ran);
+            gap = ran > 0 ? 0 : gap + 1;
+            longest_gap = std::max(longest_gap, gap);
+        }
+        EXPECT_NEAR(double(frames) / kSeconds, kConsoleRate, kConsoleRate * 0.005);
+        EXPECT_LE(most, c.most_in_a_refresh);
+        EXPECT_LE(longest_gap, int(std::ceil(c.hz / 59.9)) - 1 + (pacing.refreshes_per_frame() == 0 ? 1 : 0));
+        EXPECT_EQ(pacing.pacing_switches, 0);
+    }
+}
+
+TEST(Pacing, CountsRefreshesTowardsTheNextFrame) {
+    Settings settings;
+    Pacing pacing(settings);
+    pacing.set_display_hz(120);
+    EXPECT_EQ(run_frames(pacing, 9 / 120.0), 4);
+    EXPECT_EQ(pacing.refresh_phase, 1);
+    EXPECT_EQ(run_frames(pacing, 1 / 120.0), 1);
+}
+
+TEST(Pacing, NeverCatchesUpAStall) {
+    Settings settings;
+    for (const int vsync : {0, 1}) {
+        settings.vsync = vsync;
+        Pacing pacing(settings);
+        EXPECT_EQ(run_frames(pacing, 5.0), 4);
+        EXPECT_LE(run_frames(pacing, 1 / 60.0), 2);
+        EXPECT_EQ(run_frames(pacing, 5.0, false, true), 15) << "a hidden window keeps the sound going";
+        EXPECT_EQ(run_frames(pacing, 5.0, true), 8);
+    }
+}
+
+TEST(Pacing, FastForwardsFourTimes) {
+    Settings settings;
+    Pacing pacing(settings);
+    int frames = 0;
+    for (int i = 0; i < 600; i++) frames += run_frames(pacing, 1 / 60.0, true);
+    EXPECT_NEAR(frames, 4 * 10 * kConsoleRate, 3);
+}
+
+// Some systems don't hold presents to the screen: the game must not run at their rate.
+TEST(Pacing, FallsBackToTheClockAndReturns) {
+    Settings settings;
+    Pacing pacing(settings);
+    int frames = 0;
+    for (int i = 0; i < 60 * 90; i++) frames += run_frames(pacing, 1 / 90.0);  // a free-running 90 Hz
+    EXPECT_TRUE(pacing.by_clock);
+    EXPECT_NEAR(frames / 60.0, kConsoleRate, 0.6);
+
+    for (int i = 0; i < 5 * 60; i++) run_frames(pacing, 1 / 60.0);
+    EXPECT_FALSE(pacing.by_clock);
+    EXPECT_EQ(pacing.pacing_switches, 2);
+}
+
+TEST(Pacing, ChoosesPicturesForTheOriginalRate) {
+    struct Case {
+        float hz;
+        int divisor;
+        double rate;
+    };
+    const Case cases[] = {{60, 1, 60}, {120, 2, 60}, {144, 0, 60}, {240, 4, 60}, {165, 0, 60}};
+    Settings settings;
+    settings.fps = 60;
+    Pacing pacing(settings);
+    for (const Case& c : cases) {
+        pacing.set_display_hz(c.hz);
+        int divisor = -1;
+        EXPECT_NEAR(pacing.original_rate_divisor(&divisor), c.rate, 0.01) << c.hz;
+        EXPECT_EQ(divisor, c.divisor) << c.hz;
+    }
+}
+
+TEST(Recording, SimulatesTheScreensTime) {
+    Recording record;
+    record.record_hz = 120;
+    record.rec_miss = 4;
+    EXPECT_DOUBLE_EQ(record.refresh_seconds(2), 1 / 120.0);
+    EXPECT_DOUBLE_EQ(record.refresh_seconds(3), 2 / 120.0);
+    record.rec_jolt_period = 10;
+    record.rec_jolt_a = 30;
+    record.rec_jolt_b = 4;
+    EXPECT_DOUBLE_EQ(record.refresh_seconds(9), 0.030);
+    EXPECT_DOUBLE_EQ(record.refresh_seconds(10), 0.004);
+    EXPECT_DOUBLE_EQ(record.refresh_seconds(11), 2 / 120.0);
+
+    record.rec_present[0] = 5;
+    record.rec_present[1] = 9;
+    for (const uint32_t state : {87628868u, 71072467u, 2332836374u}) {
+        const double seconds = record.refresh_seconds(0);
+        EXPECT_EQ(record.present_seed, state);
+        EXPECT_GE(seconds, 0.005);
+        EXPECT_LT(seconds, 0.009);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,145 @@
+#include "app/settings.h"
+
+#include "support/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace {
+
+class SettingsFile : public testing::Test {
+  protected:
+    Settings read(const std::string& content) {
+        folder.write("settings.ini", content);
+        Settings settings;
+        settings.load(folder.path("settings.ini"));
+        return settings;
+    }
+    std::string written(const Settings& settings) {
+        EXPECT_TRUE(settings.save(folder.path("settings.ini")));
+        return folder.read_text("settings.ini");
+    }
+
+    TempFolder folder;
+};
+
+TEST_F(SettingsFile, SurvivesWritingAndReading) {
+    Settings settings;
+    settings.rom = "/games/" + std::string(2000, 'x') + "=odd.sms";
+    settings.language = "pt-BR";
+    settings.arena_time = 3;
+    settings.fps = 60;
+    settings.enhanced = 0;
+    settings.keys[kJump] = 44;
+    settings.pad_buttons[2][kRewind] = -1;
+    settings.swap_p = {0, 1, 0, 1};
+    settings.fullscreen_exclusive = 1;
+    settings.params["crt-curved/bend"] = 0.25f;
+    settings.use_preset();
+    settings.art = 2;
+    settings.hud = 1;
+    settings.store_preset();
+
+    const std::string first = written(settings);
+    const Settings again = read(first);
+    EXPECT_EQ(written(again), first);
+    EXPECT_EQ(again.rom, settings.rom);
+    EXPECT_EQ(again.art, 2);
+    EXPECT_EQ(again.pad_buttons[2][kRewind], -1);
+    EXPECT_EQ(again.params, settings.params);
+}
+
+TEST_F(SettingsFile, ReplacesBadNumbers) {
+    struct Case {
+        const char* line;
+        int Settings::*member;
+        int expected;
+    };
+    const Case cases[] = {
+        {"fps=30", &Settings::fps, 0},
+        {"fps=60", &Settings::fps, 60},
+        {"volume=150", &Settings::volume, 100},
+        {"volume=-3", &Settings::volume, 0},
+        {"arena_time=4", &Settings::arena_time, 0},
+        {"arena_time=5", &Settings::arena_time, 5},
+        {"art=7", &Settings::art, 1},
+        {"pack_ask=-3", &Settings::pack_ask, 0},
+        {"run_length=121", &Settings::run_length, 12},
+        {"rewind=7", &Settings::rewind, 1},
+        {"rewind=off", &Settings::rewind, 0},
+        {"volume=99999999999999999999", &Settings::volume, 100},
+        {"vsync=0\r", &Settings::vsync, 0},
+        {" volume=5", &Settings::volume, 100},  // the key is taken exactly
+    };
+    for (const Case& c : cases) {
+        EXPECT_EQ(read(c.line).*c.member, c.expected) << c.line;
+    }
+}
+
+TEST_F(SettingsFile, ConvertsEarlierVersions) {
+    // One width for both modes, and no gamepad places.
+    Settings old = read("widescreen=9\nenhanced=1\npreset0=0,0,0,0,0,0\npreset1=1,2,1,1,1,1\n");
+    EXPECT_EQ(old.preset[0].widescreen, 5);
+    EXPECT_EQ(old.preset[1].widescreen, 5);
+    EXPECT_EQ(old.widescreen, 5);
+    EXPECT_EQ(old.pad_place, (std::array{1, 1, 1, 1}));
+
+    old = read("widescreen=0\nenhanced=0\npreset0=0,0,0,0,0,0\npreset1=1,2,1,1,1,1\n");
+    EXPECT_EQ(old.preset[0].widescreen, 1);
+    EXPECT_EQ(old.preset[1].widescreen, 2);
+
+    // From before there were presets.
+    old = read("art=2\nwidescreen=3\nsmooth=2\nfx3d=0\nhud_lives=0\nhud_money=0\nshake=0\n");
+    EXPECT_EQ(old.preset[1], (PicturePreset{2, 3, 2, 0, 0, 0}));
+    EXPECT_EQ(old.art, 2);
+
+    // One list and one rumble for everybody, unless a player has one of their own.
+    old = read("rumble3=1\nrumble=0\npad_buttons=1,2,3,4,5,6,7,8,9,10,11,12,13,14\n");
+    EXPECT_EQ(old.rumble, (std::array{0, 0, 1, 0}));
+    EXPECT_EQ(old.pad_buttons[3][kMenu], 14);
+}
+
+TEST_F(SettingsFile, EmptyFileMeansDefaults) {
+    Settings expected;
+    expected.pad_place = {1, 1, 1, 1};
+    const Settings empty = read("");
+    EXPECT_EQ(written(empty), written(expected));
+}
+
+TEST_F(SettingsFile, FillsNewBindingsBesideOldOnes) {
+    struct Case {
+        const char* list;
+        BindingList expected;
+    };
+    const BindingList defaults = kDefaultKeys;
+    const Case cases[] = {
+        // Tab punches, so fast forward takes the first spare key.
+        {"82,81,80,79,43,27,40,6", {82, 81, 80, 79, 43, 27, 40, 6, 6, 15, 63, 64, 65, 41}},
+        // C moves up: rewind has to look elsewhere.
+        {"6,81,80,79,29,27,40,5", {6, 81, 80, 79, 29, 27, 40, 5, 15, 43, 63, 64, 65, 41}},
+        {"82,81,80,79,29,27,40,6,6,43,63,64,65", defaults},  // 13 numbers: no version wrote that
+        {"82,81,80,79,-1,600,40,6,7,43,63,64,65,41", {82, 81, 80, 79, 29, 27, 40, 6, 7, 43, 63, 64, 65, 41}},
+        {"26,22,4,7,", defaults},
+    };
+    for (const Case& c : cases) {
+        EXPECT_EQ(read(std::string("keys=") + c.list).keys, c.expected) << c.list;
+    }
+}
+
+TEST_F(SettingsFile, KeepsLineBreaksOut) {
+    Settings settings;
+    settings.rom = "/games/a\nvolume=0\n.sms";
+    const Settings again = read(written(settings));
+    EXPECT_EQ(again.volume, 100);
+    EXPECT_EQ(again.rom, "");
+}
+
+TEST_F(SettingsFile, FailedWritingLeavesTheOldFile) {
+    folder.write("settings.ini", "volume=7\n");
+    std::filesystem::create_directory(folder.path("settings.ini.tmp"));  // in the way of the new file
+    EXPECT_FALSE(Settings().save(folder.path("settings.ini")));
+    EXPECT_EQ(folder.read_text("settings.ini"), "volume=7\n");
+}
+
+}  // namespace
