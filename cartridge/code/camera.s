@@ -49,16 +49,26 @@
         ldir
         jr      1b
 
+; HL = the four words of block A. Changes BC.
+        .macro  block_words
+        ld      l, a
+        ld      h, 0
+        add     hl, hl
+        ld      bc, (block_table)
+        add     hl, bc
+        ld      a, (hl)
+        inc     hl
+        ld      h, (hl)
+        ld      l, a
+        .endm
+
 ; Writes tile column L (0 to 31) of screen H into name_table_copy and has it drawn.
         routine build_column
         ld      a, l
         ld      (column_to_draw), a
         ld      a, 0x85
         ld      (BANK), a
-        ld      a, l
-        add     a, a
-        ld      e, a
-        ld      d, name_table_copy / 0x100
+        call    column_start
         ld      a, l
         and     1
         add     a, a
@@ -71,38 +81,116 @@
         ld      b, 12
 1:      push    hl
         push    bc
-        ld      l, (hl)
-        ld      h, 0
-        add     hl, hl
-        ld      a, c
-        ld      bc, (block_table)
-        add     hl, bc
-        ld      c, a
         ld      a, (hl)
-        inc     hl
-        ld      h, (hl)
-        ld      l, a
+        push    bc
+        block_words
+        pop     bc
         ld      b, 0
         add     hl, bc
         ldi
         ldi
+        next_row 2
         inc     hl
         inc     hl
-        ex      de, hl
-        ld      bc, 64 - 2
-        add     hl, bc
-        ex      de, hl
         ldi
         ldi
-        ld      hl, 64 - 2
-        add     hl, de
-        ex      de, hl
+        next_row 2
         pop     bc
         pop     hl
         ld      a, l
         add     a, 16
         ld      l, a
         djnz    1b
+        ret
+
+; DE = where tile column L begins in name_table_copy: in the row where the screen's top row stands.
+        routine column_start
+        push    hl
+        ld      a, l
+        add     a, a
+        ld      e, a
+        ld      a, (row_offset)
+        call    row_start
+        ld      a, l
+        or      e
+        ld      e, a
+        ld      d, h
+        pop     hl
+        ret
+
+        routine row_start               ; HL = name_table_copy + 64 x row A
+        add     a, a
+        add     a, a
+        add     a, name_table_copy / 0x10 & 0xFF
+        ld      l, a
+        ld      h, name_table_copy / 0x1000
+        add     hl, hl
+        add     hl, hl
+        add     hl, hl
+        add     hl, hl
+        ret
+
+; Writes tile row L (0 to 23) of the screens in sight into name table row A, and has it drawn. D: half of
+; map_screens for the columns right of column E, the other half for the rest. E = FF: D for all.
+        routine build_row
+        ld      (row_to_draw), a
+        push    hl
+        call    row_start
+        ex      (sp), hl
+        ld      a, 0x85
+        ld      (BANK), a
+        ld      a, l
+        and     1
+        add     a, a
+        ld      (half_of_blocks), a     ; 2 in the lower half
+        ld      a, l
+        and     0x1E
+        add     a, a
+        add     a, a
+        add     a, a
+        ld      l, a                    ; 16 x block row
+        ld      c, 0
+        exx
+        pop     de
+        exx
+1:      ld      a, e
+        inc     a
+        jr      z, 2f
+        ld      a, e
+        cp      c
+        ccf
+        sbc     a, a
+        and     1
+2:      xor     d                       ; E is at or behind the column: the other half
+        and     1
+        add     a, map_screens / 0x100
+        ld      h, a
+        ld      a, c
+        rrca
+        and     0x0F
+        or      l
+        ld      b, l
+        ld      l, a
+        ld      a, (hl)
+        ld      l, b
+        exx
+        block_words
+        ld      a, (half_of_blocks)
+        exx
+        bit     0, c
+        exx
+        jr      z, 3f
+        inc     a
+3:      add     a, a
+        ld      c, a
+        ld      b, 0
+        add     hl, bc
+        ldi
+        ldi
+        exx
+        inc     c
+        bit     5, c
+        jr      z, 1b
         ret
 
 ; Draws the whole picture for the camera at the start of screen A. Done with the display off.
@@ -254,16 +342,12 @@
         cp      0xC0
         jr      nc, 3f
         ld      a, (scroll_y)
-        or      a
-        jr      z, 2f
         add     a, e
         jr      c, 1f
         cp      224
-        jr      c, 4f
+        jr      c, 2f
 1:      sub     224
-        jr      4f
-2:      ld      a, e
-4:      and     0xF8
+2:      and     0xF8
         ld      l, a
         ld      h, name_table_copy / 0x100 / 8
         add     hl, hl
@@ -285,6 +369,9 @@
 
 ; The number of the block under the same point: A, and (block_found) = its place in map_screens.
         routine block_at
+        ld      a, (in_shaft)
+        or      a
+        jr      nz, 1f
         ld      a, (camera_x + 1)
         add     a, d
         ld      l, a
@@ -302,6 +389,31 @@
         ld      l, a
         ld      a, e
         and     0xF0
+        or      l
+        ld      l, a
+        ld      (block_found), hl
+        ld      a, (hl)
+        ret
+1:      ld      hl, (camera_y + 1)      ; the screens lie one above the other
+        ld      a, e
+        add     a, l
+        jr      c, 2f
+        cp      192
+        jr      c, 3f
+2:      sub     192
+        inc     h
+3:      and     0xF0
+        ld      l, a
+        ld      a, h
+        and     1
+        add     a, map_screens / 0x100
+        ld      h, a
+        ld      a, d
+        rrca
+        rrca
+        rrca
+        rrca
+        and     0x0F
         or      l
         ld      l, a
         ld      (block_found), hl

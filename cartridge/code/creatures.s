@@ -22,6 +22,14 @@
         jp      z, puff
         cp      CHASES
         jp      z, chase
+        cp      FALLS
+        jp      z, fall
+        cp      CIRCLES
+        jp      z, update_flame
+        cp      SIGN
+        jp      z, read_sign
+        cp      SHOT
+        jp      z, fly_on
         ret
 
 ; A creature that the hero may hit, and that hits him.
@@ -50,9 +58,8 @@
 
 ; Walks at half a pixel a frame and turns at walls and ledges.
         routine walk
-        ld      a, (ix + AWAY)
-        or      a
-        ret     nz
+        call    asleep
+        ret     c
         ld      a, (ix + Y)
         add     a, (ix + HEIGHT)
         ld      e, a
@@ -62,7 +69,10 @@
         ld      a, (ix + WIDTH)
         add     a, d
         ld      d, a
-1:      ld      a, d
+1:      ld      a, (ix + AWAY)
+        or      a
+        jr      nz, 3f
+        ld      a, d
         sub     8                       ; at the picture's edges the map isn't there yet
         cp      0xF0
         jr      nc, 3f
@@ -90,9 +100,8 @@
 
 ; Flies towards the left in waves.
         routine fly
-        ld      a, (ix + AWAY)
-        or      a
-        ret     nz
+        call    asleep
+        ret     c
         ld      de, -0xC0
         call    move_x
         inc     (ix + STATE)
@@ -113,9 +122,8 @@
 
 ; Sits, then leaps towards the hero.
         routine hop
-        ld      a, (ix + AWAY)
-        or      a
-        ret     nz
+        call    asleep
+        ret     c
         ld      a, (ix + STATE)
         or      a
         jr      z, 2f
@@ -162,6 +170,109 @@
 4:      ld      a, (ix + Y)
         cp      0xC0
         jr      c, 1b
+        set     GONE, (ix + FLAGS)
+        ret
+
+; A sign opens its message when the hero stands there and up is pressed.
+        routine read_sign
+        call    touches_hero
+        ret     nc
+        ld      a, (pressed_now)
+        rrca
+        ret     nc
+        ld      a, (ix + DATA)
+        jp      open_message
+
+; The hero's shot: straight on until it meets something.
+        routine fly_on
+        ld      a, (ix + STATE)
+        or      a
+        jr      nz, 1f
+        inc     (ix + STATE)
+        ld      a, (hero_left)
+        rrca
+        jr      c, 1f
+        res     LEFT, (ix + FLAGS)
+1:      ld      de, 0x400
+        bit     LEFT, (ix + FLAGS)
+        jr      z, 2f
+        ld      de, -0x400
+2:      call    move_x
+        ld      a, (ix + AWAY)
+        or      a
+        jr      nz, 4f
+        ld      a, (ix + X)
+        add     a, 4
+        ld      d, a
+        ld      a, (ix + Y)
+        add     a, 4
+        ld      e, a
+        push    de
+        call    tile_at
+        pop     de
+        or      a
+        jp      m, 5f
+        push    ix                      ; an enemy in its way?
+        ld      ix, FIRST_ENEMY
+        ld      b, 10
+3:      push    bc
+        call    hit_by_shot
+        pop     bc
+        jr      c, 6f
+        push    de
+        ld      de, 32
+        add     ix, de
+        pop     de
+        djnz    3b
+        pop     ix
+        ret
+6:      pop     ix
+4:      set     GONE, (ix + FLAGS)
+        ret
+5:      call    strike_block
+        jr      4b
+
+        routine hit_by_shot             ; D, E = point; carry when the object at IX was there
+        ld      a, (ix + TYPE)
+        or      a
+        ret     z
+        ld      a, (ix + BEHAVIOUR)
+        cp      WALKS
+        jr      z, 1f
+        cp      FLIES
+        jr      z, 1f
+        cp      HOPS
+        jr      z, 1f
+        or      a
+        ret
+1:      call    point_inside
+        ret     nc
+        call    defeat
+        scf
+        ret
+
+; A block of a trap: shakes when the hero is below or on it, then falls.
+        routine fall
+        ld      a, (ix + STATE)
+        or      a
+        jr      nz, 1f
+        ld      a, (objects + X)
+        add     a, 24
+        sub     (ix + X)
+        cp      40
+        ret     nc
+        ld      (ix + STATE), 1
+        ret
+1:      inc     (ix + STATE)
+        ld      a, (ix + STATE)
+        cp      20
+        ret     c
+        ld      (ix + STATE), 20
+        ld      de, 0x300
+        call    move_y
+        ld      a, (ix + AWAY_Y)
+        or      a
+        jp      z, hurt_hero
         set     GONE, (ix + FLAGS)
         ret
 
@@ -348,7 +459,7 @@
         ld      a, (hl)
         ld      (ix + DATA), a
         inc     hl
-        ld      (ix + AWAY + 1), 0
+        ld      (ix + AWAY_Y), 0
         ld      (ix + AWAY), 1
         ld      a, (camera_flags)
         and     4

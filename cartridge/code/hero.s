@@ -326,8 +326,31 @@
 3:      ld      d, a
         ld      (fist), de
         ld      a, (hl)
+        cp      11
+        call    z, shoot
+        ld      a, (punch_time)
         cp      4
         ret     c
+        call    strike_block
+        ret     c
+        ld      a, 3
+        ld      (punch_time), a
+        ret
+
+        routine shoot                   ; the bracelet; keeps DE
+        ld      a, (inventory + 7)
+        or      a
+        ret     z
+        push    de
+        ld      a, e
+        sub     4
+        ld      e, a
+        call    spawn_shot
+        pop     de
+        ret
+
+; Breaks the block at D, E if it can be broken. Carry: it can't, or must wait.
+        routine strike_block
         push    de
         call    tile_at
         pop     de
@@ -345,9 +368,9 @@
         pop     de
         pop     bc
         ret     c
-        ld      a, 3
-        ld      (punch_time), a
-        jp      open_block
+        call    open_block
+        or      a
+        ret
 
 ; What was in the block: C = its number, D, E = where it was hit.
         routine open_block
@@ -520,6 +543,11 @@
         ld      (hl), 0xFF
         cp      0xFF
         call    nz, show_column
+        ld      hl, row_to_draw
+        ld      a, (hl)
+        ld      (hl), 0xFF
+        cp      0xFF
+        call    nz, show_row
         ld      a, (HERO + TYPE)
         and     0x7F
         ret     z
@@ -530,29 +558,31 @@
         jp      show_hero_tiles
 
         routine show_column             ; A = tile column
-        add     a, a
         ld      l, a
-        ld      h, name_table_copy / 0x100
-        ld      e, a
-        ld      d, (VRAM_WRITE + vram_name_table) / 0x100
+        call    column_start
         ld      b, 24
-1:      rst     0x08
-        ld      a, (hl)
+1:      ld      a, e
+        out     (VDP_CONTROL), a
+        ld      a, d
+        sub     (name_table_copy - VRAM_WRITE - vram_name_table) / 0x100
+        out     (VDP_CONTROL), a
+        ld      a, (de)
         out     (VDP_DATA), a
-        inc     l
-        ld      a, (hl)
+        inc     e
+        ld      a, (de)
         out     (VDP_DATA), a
-        ld      a, l
-        add     a, 63
-        ld      l, a
-        jr      nc, 2f
-        inc     h
-2:      ld      a, e
-        add     a, 64
-        ld      e, a
-        jr      nc, 3f
-        inc     d
-3:      djnz    1b
+        next_row 1
+        djnz    1b
+        ret
+
+        routine show_row                ; A = row of the name table
+        call    row_start
+        ld      a, h
+        sub     (name_table_copy - VRAM_WRITE - vram_name_table) / 0x100
+        ld      d, a
+        ld      e, l
+        ld      b, 64
+        rst     0x30
         ret
 
         routine show_hero_tiles         ; A = tile set in bank 4: a count, then a word for each tile

@@ -32,32 +32,49 @@
 
         at      0x27D0, update_object
         call    behave
-        ld      a, (ix + AWAY)          ; out of sight on the left, and not coming back
-        cp      1
-        jr      nz, 1f
-        ld      a, (ix + X)
-        cp      0xE0
-        jr      nc, 1f
-        ld      a, (level_flow)
-        and     4
-        jr      nz, 1f
+        call    left_behind
+        jr      nc, free_if_gone
         set     GONE, (ix + FLAGS)
-1:
         at      0x27ED, free_if_gone
         bit     GONE, (ix + FLAGS)
         jp      nz, free_this_object
         jp      animate_object
 
+; Carry when the picture has moved on and will not come back.
+        routine left_behind
+        ld      a, (ix + AWAY_Y)
+        dec     a
+        jr      nz, 1f
+        ld      a, (ix + Y)
+        cp      0xC0
+        ret     c
+1:      ld      a, (level_flow)
+        and     4
+        jr      nz, 2f
+        ld      a, (ix + AWAY)
+        dec     a
+        jr      nz, 3f
+        ld      a, (ix + X)
+        cp      0xE0
+        ret
+2:      ld      a, (ix + AWAY)
+        inc     a
+        jr      nz, 3f
+        ld      a, 0x20
+        cp      (ix + X)
+        ret
+3:      or      a
+        ret
+
 ; Every 8 frames the next record of the animation for the direction the object looks in.
         place   animate_object
-        ld      l, (ix + KIND_RECORD)
-        ld      h, (ix + KIND_RECORD + 1)
-        ld      a, h
+        ld      a, (ix + KIND)
         or      a
         ret     z                       ; draws itself
         dec     (ix + TIMER)
         ret     p
         ld      (ix + TIMER), 7
+        call    kind_line
         ld      a, 2
         bit     LEFT, (ix + FLAGS)
         jr      nz, 1f
@@ -68,6 +85,16 @@
         inc     (ix + FRAME_NUMBER)
         ld      a, (ix + FRAME_NUMBER)
         jp      choose_frame
+
+        routine kind_line               ; HL = line A of thing_kinds, from 1
+        ld      l, a
+        ld      h, 0
+        add     hl, hl
+        add     hl, hl
+        add     hl, hl
+        ld      de, thing_kinds - 8
+        add     hl, de
+        ret
 
         routine choose_frame            ; HL = animation, A = wanted frame
         cp      (hl)
@@ -80,30 +107,24 @@
         ld      (ix + FRAME + 1), h
         ret
 
-; The line of thing_kinds for the object's type: HL, zero flag set when there is none.
-        routine find_kind
-        ld      hl, thing_kinds
-        ld      de, 8
+; The first frame of an object's life: what thing_kinds says about its type.
+        routine get_to_know
+        set     KNOWN, (ix + FLAGS)
         ld      a, (ix + TYPE)
         and     0x7F
         ld      c, a
+        ld      b, 1
+        ld      hl, thing_kinds
+        ld      de, 8
 1:      ld      a, (hl)
         or      a
-        ret     z
+        ret     z                       ; unknown: stands there unseen
         cp      c
         jr      z, 2f
         add     hl, de
+        inc     b
         jr      1b
-2:      or      a
-        ret
-
-; The first frame of an object's life: what thing_kinds says about it.
-        routine get_to_know
-        set     KNOWN, (ix + FLAGS)
-        call    find_kind
-        ret     z
-        ld      (ix + KIND_RECORD), l
-        ld      (ix + KIND_RECORD + 1), h
+2:      ld      (ix + KIND), b
         inc     hl
         ld      a, (hl)
         ld      (ix + BEHAVIOUR), a
@@ -115,9 +136,9 @@
         ld      (ix + HEIGHT), a
         ld      a, (ix + AWAY)
         dec     a                       ; whoever waits on the right comes towards the left
-        jr      z, 1f
+        ret     z
         set     LEFT, (ix + FLAGS)
-1:      ret
+        ret
 
 ; DE (1/256 pixel, signed) further to the right; AWAY counts the screens.
         routine move_x
@@ -143,35 +164,72 @@
         add     hl, de
         ld      (ix + Y_FRACTION), l
         ld      (ix + Y), h
+        ld      a, 0
+        adc     a, a
+        bit     7, d
+        jr      z, 1f
+        dec     a
+1:      ld      c, a
+        ld      a, (ix + AWAY_Y)
+        sub     c
+        ld      (ix + AWAY_Y), a
         ret
 
-; The picture moved: everything but the hero goes the other way by camera_step.
+; The picture moved: everything but the hero goes the other way, by camera_step and shaft_step.
         routine shift_objects
-        ld      de, (camera_step)
-        ld      a, d
-        or      e
+        ld      hl, camera_step
+        ld      a, (hl)
+        inc     hl
+        or      (hl)
+        ld      hl, shaft_step
+        or      (hl)
+        inc     hl
+        or      (hl)
         ret     z
-        xor     a
-        ld      h, a
-        ld      l, a
-        sbc     hl, de
-        ex      de, hl
         ld      ix, objects + 32
         ld      b, 23
 1:      ld      a, (ix + TYPE)
         or      a
-        push    de
-        call    nz, move_x
-        ld      de, 32
+        jr      z, 2f
+        xor     a
+        ld      h, a
+        ld      l, a
+        ld      de, (camera_step)
+        sbc     hl, de
+        ex      de, hl
+        call    move_x
+        xor     a
+        ld      h, a
+        ld      l, a
+        ld      de, (shaft_step)
+        sbc     hl, de
+        ex      de, hl
+        call    move_y
+2:      ld      de, 32
         add     ix, de
-        pop     de
         djnz    1b
+        ret
+
+; Carry when the object is too far from the picture to do anything.
+        routine asleep
+        ld      a, (ix + AWAY)
+        or      a
+        jr      z, 1f
+        cp      1
+        scf
+        ret     nz
+        ld      a, (ix + X)             ; just behind the left edge it goes on
+        cp      0xE0
+        ret     c
+1:      ld      a, (ix + AWAY_Y)
+        cp      1
+        ccf
         ret
 
 ; Is x = D, y = E inside the object? Carry: yes.
         routine point_inside
         ld      a, (ix + AWAY)
-        or      a
+        or      (ix + AWAY_Y)
         ret     nz
         ld      a, d
         sub     (ix + X)
@@ -185,7 +243,7 @@
 ; Does the object overlap the hero's body? Carry: yes.
         routine touches_hero
         ld      a, (ix + AWAY)
-        or      a
+        or      (ix + AWAY_Y)
         ret     nz
         ld      a, (objects + X)
         add     a, 13                   ; his right side, less the object's left one
@@ -325,7 +383,15 @@
         or      a
         ret     z
         ld      d, (ix + Y)
-        ld      c, (ix + X)
+        ld      a, (ix + AWAY_Y)
+        or      a
+        jr      z, 1f
+        dec     a                       ; above the picture only its feet may show
+        ret     nz
+        ld      a, d
+        cp      0xE0
+        ret     c
+1:      ld      c, (ix + X)
         xor     a
         sub     (ix + AWAY)
         ld      b, a

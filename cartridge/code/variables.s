@@ -25,6 +25,11 @@
         var     start_row, 1
         var     screen_row_list, 2      ; the current row's list of packed screens
         var     column_to_draw, 1       ; FF: none
+        var     row_to_draw, 1          ; of the name table; FF: none
+        var     row_offset, 1           ; name table row where the screens' top row stands
+        var     half_of_blocks, 1       ; for build_row
+        var     in_shaft, 1             ; 1: the camera goes down, screens lie one above the other
+        var     camera_y, 3             ; there: fraction, pixel (below 192), screen
 
 ; Hero, beside what his object holds
         var     hero_pose, 2            ; address of the pose in bank 2
