@@ -25,15 +25,17 @@
         ld      a, e
         ld      hl, (screen_row_list)
         rst     0x10
+        ld      c, e
         ld      a, e
         and     1
         add     a, map_screens / 0x100
         ld      d, a
         ld      e, 0
+        push    bc
 1:      ld      a, (hl)
         inc     hl
         or      a
-        ret     z
+        jr      z, 4f
         jp      m, 3f
         ld      b, a                    ; the next byte, B times
         ld      a, (hl)
@@ -48,6 +50,9 @@
         ld      b, 0
         ldir
         jr      1b
+4:      pop     bc
+        ld      a, c
+        jp      break_again
 
 ; HL = the four words of block A. Changes BC.
         .macro  block_words
@@ -208,18 +213,23 @@
         inc     l
         bit     5, l
         jr      z, 1b
-        call    unpack_next_screen
-        ld      a, (camera_x + 2)
-        ld      hl, last_column
-        cp      (hl)
-        ld      h, a
-        inc     h
-        ld      l, 0
-        call    c, build_column         ; its first column waits behind the blank left edge
+        call    join_next_screen
         ld      a, 0xFF
         ld      (column_to_draw), a
         call    set_camera_values
         jp      show_name_table
+
+; Unpacks the next screen and puts its first column where it waits, behind the blank left edge.
+        routine join_next_screen
+        call    unpack_next_screen
+        ld      a, (camera_x + 2)
+        ld      hl, last_column
+        cp      (hl)
+        ret     nc
+        inc     a
+        ld      h, a
+        ld      l, 0
+        jp      build_column
 
 ; The screen that comes into sight next, when there is one.
         routine unpack_next_screen
@@ -442,6 +452,7 @@
         ld      (draw_words), hl
         ld      hl, (block_found)
         ld      (hl), 0
+        call    remember_broken_block
         ld      a, 0x80
         ld      (draw_job), a
         or      a

@@ -249,7 +249,7 @@
         cp      0xC0
         jr      c, 1f
         cp      0xE0
-        jp      c, kill_hero            ; fell out of the picture
+        jp      c, fall_out
 1:      add     a, 24
         ld      e, a
         call    solid_across
@@ -274,6 +274,21 @@
         or      a
         ret     z
         dec     (hl)
+        ret
+
+        routine fall_out                ; of the picture: into the row below, or to his death
+        ld      a, (in_shaft)
+        or      a
+        jp      nz, kill_hero
+        ld      a, (level_shape)
+        and     4
+        jp      nz, kill_hero
+        ld      a, (screen_row)
+        ld      hl, last_row
+        cp      (hl)
+        jp      nc, kill_hero
+        ld      a, 1
+        ld      (wanted_row), a
         ret
 
 ; Carry when something solid lies at the height E under or over his body. Keeps E.

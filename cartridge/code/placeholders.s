@@ -2,7 +2,12 @@
         .include "macros.inc"
 
         place   level_start_points
-        .rept   17
+        .byte   40, 72
+        .rept   9
+        .byte   40, 136
+        .endr
+        .byte   40, 152
+        .rept   6
         .byte   40, 136
         .endr
 
@@ -31,7 +36,12 @@
         .endr
 
         place   level_headers
-        .rept   18
+        .word   shaft_header
+        .rept   9
+        .word   plain_header
+        .endr
+        .word   castle_header
+        .rept   7
         .word   plain_header
         .endr
 
@@ -41,7 +51,7 @@
         .endr
 
         place   enemy_lists
-        .rept   6
+        .rept   16
         .word   plain_list
         .endr
         .word end_list
@@ -548,3 +558,38 @@ plain_frame:
         .word   text_palette, plain_tiles
         .byte   0x86
         .word   plain_names
+        routine shaft_header
+        .byte   0x83
+        .word   shaft_rows, shaft_columns
+        .byte   1, 0, 2, 9, 0
+        .word   common_blocks
+        in_bank 3, shaft_rows
+        .word   shaft_r0, shaft_r1
+shaft_columns: .word shaft_c0, shaft_c1, shaft_c1
+shaft_r0: .word sh3, sh4, sh4
+shaft_r1: .word sh1, sh1, sh2
+shaft_c0: .word sh1, sh2, sh2, sh2, sh1, sh2, sh2, sh1, sh2, sh3
+shaft_c1: .rept 10
+        .word shz
+        .endr
+shz: .byte 0
+sh1:        .byte   1, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 4, 32, 10, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 5, 0, 3, 32, 6, 0, 2, 33, 14, 0, 2, 33, 14, 0, 1, 33, 0
+sh2:        .byte   1, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 9, 0, 5, 32, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 5, 32, 2, 0, 2, 10, 5, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 7, 0, 4, 32, 3, 0, 1, 33, 0
+sh3:        .byte   1, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 15, 0, 1, 33, 15, 0, 1, 33, 15, 0, 1, 33, 15, 0, 1, 33, 15, 32, 16, 33, 0
+sh4:        .byte   100, 0, 60, 0, 16, 32, 16, 33, 0
+
+        routine castle_header
+        .byte   0x83
+        .word   castle_rows, castle_columns
+        .byte   1, 0, 2, 2, 0x80
+        .word   common_blocks
+        in_bank 3, castle_rows
+        .word   cr0, cr1, cr2
+castle_columns: .word cr0, cr0, cr0
+cr0: .word ro1, ro2, rock
+cr1: .word ro1, ro3, rock
+cr2: .word rock, rock, rock
+ro1:        .byte   17, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 1, 33, 48, 0, 16, 32, 0
+ro2:        .byte   17, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 4, 0, 2, 35, 2, 0, 1, 2, 5, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 1, 33, 48, 0, 5, 32, 6, 0, 5, 32, 0
+ro3:        .byte   5, 33, 6, 0, 6, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 1, 33, 48, 0, 16, 32, 0
+rock:        .byte   100, 33, 92, 33, 0

@@ -42,6 +42,8 @@
         inc     hl
         ld      (frame_counter), hl
         call    update_hero
+        call    travel
+        call    shaft_camera
         call    follow_hero
         call    shift_objects
         call    load_new_enemies
@@ -70,21 +72,41 @@
         ld      (camera_step), hl
         xor     a
         ld      (camera_flags), a
+        ld      a, (in_shaft)
+        or      a
+        ret     nz
         ld      a, (level_flow)
-        and     4
+        rla
+        ret     c                       ; castle: from room to room
+        and     4 * 2
         jr      nz, 2f
         ld      hl, (objects + X_FRACTION)
         ld      de, 0x8000
         or      a
         sbc     hl, de
         ret     c
+        call    limit_step
+        ld      a, (last_column)
+        ld      c, a
         ld      a, (camera_x + 2)
-        ld      de, (last_column)
-        cp      e
+        cp      c
         ret     nc                      ; the last screen
-        ld      (objects + X_FRACTION), de
+        inc     a
+        cp      c
+        jr      nz, 1f
+        push    hl                      ; it must stop exactly there
+        ld      de, (camera_x)
+        xor     a
+        ld      h, a
+        ld      l, a
+        sbc     hl, de
         ex      de, hl
-        ld      hl, 0x8000
+        pop     hl
+        call    nz, smaller_of_both
+1:      ex      de, hl
+        ld      hl, (objects + X_FRACTION)
+        or      a
+        sbc     hl, de
         ld      (objects + X_FRACTION), hl
         ex      de, hl
         ld      a, 8
@@ -104,19 +126,17 @@
         or      a
         sbc     hl, de
         ret     c
-        ret     z
-        ld      de, (camera_x)
+        call    limit_step
         ld      a, (camera_x + 2)
         or      a
         jr      nz, 3f
-        call    compare_hl_de           ; the first screen: only what is left of it
-        jr      c, 3f
-        ex      de, hl
+        ld      de, (camera_x)          ; the first screen: only what is left of it
+        call    smaller_of_both
         ld      a, h
         or      l
         ret     z
-3:      ld      de, (objects + X_FRACTION)
-        ex      de, hl
+3:      ex      de, hl
+        ld      hl, (objects + X_FRACTION)
         add     hl, de
         ld      (objects + X_FRACTION), hl
         ex      de, hl
@@ -129,21 +149,30 @@
         ld      hl, screen_column
         cp      (hl)
         ret     z
-        ld      a, (hl)
+        ld      a, (list_base)
+        add     a, (hl)
         or      0x80
         ld      (enemy_screen), a
         ret
 
+        routine limit_step              ; HL at most 4 pixels: a column a frame is all we can draw
+        ld      de, 0x400
+        label   smaller_of_both         ; HL = the smaller one of HL and DE
+        call    compare_hl_de
+        ret     c
+        ex      de, hl
+        ret
+
 ; Asks the loader for the things of the screen right of screen A.
         routine want_next_screen
-        inc     a
-        ld      (enemy_screen), a
         ld      hl, last_column
-        dec     a
         cp      (hl)
-        ret     nc
-        ld      hl, enemy_screen
-        set     7, (hl)
+        ld      hl, list_base
+        inc     a
+        jr      nc, 1f                  ; there is none
+        or      0x80
+1:      add     a, (hl)
+        ld      (enemy_screen), a
         ret
 
 ; With the powder he shines, and nothing hurts him.
@@ -233,6 +262,11 @@
         ld      (invincible), a
         ld      (punch_time), a
         ld      (scroll_y), a
+        ld      (row_offset), a
+        ld      (in_shaft), a
+        ld      (list_base), a
+        ld      (wanted_row), a
+        ld      (no_early_enemies), a
         ld      (hero_left), a
         ld      (hero_tiles_shown), a
         ld      a, 24
@@ -249,10 +283,12 @@
         ld      hl, level_sprite_tiles
         call    level_word
         call    load_tiles
-        xor     a
-        call    enter_screen_row
-        ld      a, (start_screen)
-        call    fill_picture
+        ld      hl, broken_blocks
+        ld      de, broken_blocks + 1
+        ld      bc, 6 * 0x100 - 1
+        ld      (hl), 0
+        ldir
+        call    fill_first_picture
         ld      hl, level_palettes
         call    level_word
         call    set_palette
@@ -277,6 +313,20 @@
         call    level_byte
         ld      (sound_request), a
         ret
+
+        routine fill_first_picture
+        ld      hl, 0
+        ld      (camera_x), hl
+        xor     a
+        ld      (camera_x + 2), a
+        ld      a, (level_shape)
+        and     4
+        ld      a, (start_screen)
+        jp      nz, enter_shaft
+        ld      a, (start_row)
+        call    enter_row
+        ld      a, (start_screen)
+        jp      fill_picture
 
 ; Header: bank, row table, column table, start screen and row, screens in a row - 1, rows - 1, flow,
 ; block table.
@@ -332,20 +382,33 @@
         xor     a
         ld      (camera_flags), a
         ld      a, (start_screen)
+        ld      hl, list_base
+        add     a, (hl)
         or      0x80
         ld      (enemy_screen), a
         call    load_enemies
+        call    things_are_here
+        ld      a, (in_shaft)
+        or      a
+        ld      a, (start_screen)
+        jr      nz, 1f
+        ld      c, a
+        ld      a, (level_flow)
+        and     0x84
+        ret     nz
+        ld      a, c
+        jp      want_next_screen
+1:      inc     a
+        jp      load_list_below
+
+        routine things_are_here         ; in the picture, not beside it
         ld      ix, FIRST_ENEMY
         ld      de, 32
         ld      b, 18
 1:      ld      (ix + AWAY), 0
         add     ix, de
         djnz    1b
-        ld      a, (level_flow)
-        and     4
-        ret     nz
-        ld      a, (start_screen)
-        jp      want_next_screen
+        ret
 
 ; The hero is hit, or fell.
         routine kill_hero

@@ -1,0 +1,501 @@
+; travel.s: the other ways through a level than straight on: the shaft of level 1, the rooms of the
+; castles, and the lower row of the water levels.
+        .include "macros.inc"
+        .include "objects.inc"
+
+; ---- Shaft ---------------------------------------------------------------------------------------
+; The column table's first list has the screens from top to bottom. The last one is also the first
+; screen of an ordinary row, in which the level goes on to the right.
+
+        routine enter_shaft             ; A = screen at the top. Done with the display off.
+        ld      (camera_y + 2), a
+        ld      a, 1
+        ld      (in_shaft), a
+        ld      (no_early_enemies), a
+        ld      a, (level_bank)
+        ld      (BANK), a
+        ld      hl, (column_table)
+        xor     a
+        rst     0x10
+        ld      (screen_row_list), hl
+        ld      a, (camera_y + 2)
+        ld      (screen_row), a
+        push    af
+        call    unpack_screen
+        pop     af
+        push    af
+        inc     a
+        call    unpack_screen
+        pop     af
+        ld      d, a
+        ld      e, 0xFF
+        ld      l, 0
+1:      push    de
+        push    hl
+        ld      a, l
+        call    build_row
+        pop     hl
+        pop     de
+        inc     l
+        ld      a, l
+        cp      24
+        jr      nz, 1b
+        inc     d                       ; and the first row below the picture
+        ld      l, 0
+        call    build_row
+        ld      a, 0xFF
+        ld      (row_to_draw), a
+        call    set_camera_values
+        jp      show_name_table
+
+; Follows the hero downwards. The program's patches change two numbers here while he falls: his height at
+; the first place, the camera's speed at the second.
+        place   shaft_camera
+        ld      hl, 0
+        ld      (shaft_step), hl
+        ld      a, (in_shaft)
+        or      a
+        ret     z
+        ld      hl, (objects + SPEED_Y)
+        ld      a, (objects + Y)
+        cp      0xE0
+        ret     nc                      ; above the picture
+        jr      shaft_line
+        at      0x40FD, shaft_line              ; A = his height
+        cp      0x50
+        ret     c
+        cp      0x54
+        call    nc, shaft_catch_up
+        ld      (shaft_step), hl
+        jr      shaft_speed
+        at      0x410B, shaft_speed
+        ld      hl, (shaft_step)
+        jp      camera_down
+
+        routine shaft_catch_up          ; he stands too low: no slower than two pixels a frame
+        bit     7, h
+        jr      nz, 1f
+        ld      a, h
+        cp      2
+        ret     nc
+1:      ld      hl, 0x200
+        ret
+
+        routine camera_down             ; by HL, at most 4 pixels
+        bit     7, h
+        jr      nz, 1f
+        ld      de, 0x400
+        call    compare_hl_de
+        jr      c, 2f
+        ex      de, hl
+        jr      2f
+1:      ld      hl, 0
+2:      ld      (shaft_step), hl
+        ld      a, h
+        or      l
+        ret     z
+        ex      de, hl
+        ld      hl, (objects + Y_FRACTION)
+        or      a
+        sbc     hl, de
+        ld      (objects + Y_FRACTION), hl
+        ld      hl, (camera_y)
+        ld      b, h
+        add     hl, de
+        ld      a, h                    ; the name table turns with it
+        sub     b
+        ld      c, a
+        ld      a, (scroll_y)
+        add     a, c
+        cp      224
+        jr      c, 3f
+        sub     224
+3:      ld      (scroll_y), a
+        ld      a, h
+        cp      192
+        jr      c, 4f
+        sub     192
+        ld      h, a
+        ld      (camera_y), hl
+        push    bc
+        call    next_shaft_screen
+        pop     bc
+        ld      hl, (camera_y)
+        ld      a, (in_shaft)
+        or      a
+        ret     z
+4:      ld      (camera_y), hl
+        ld      a, b
+        xor     h
+        and     0xF8
+        ret     z
+        ld      l, h                    ; a new row at the lower edge
+        srl     l
+        srl     l
+        srl     l
+        ld      a, (camera_y + 2)
+        inc     a
+        ld      d, a
+        ld      e, 0xFF
+        ld      a, (scroll_y)
+        rrca
+        rrca
+        rrca
+        and     0x1F
+        add     a, 24
+        cp      28
+        jr      c, 5f
+        sub     28
+5:      jp      build_row
+
+        routine next_shaft_screen
+        ld      hl, camera_y + 2
+        inc     (hl)
+        ld      a, (hl)
+        ld      (screen_row), a
+        ld      hl, last_row
+        cp      (hl)
+        jr      nc, leave_shaft
+        push    af
+        inc     a
+        call    unpack_screen
+        pop     af
+        inc     a
+        jp      load_list_below
+
+        label   leave_shaft             ; from here on to the right
+        ld      a, (camera_y + 1)       ; back to the screen's exact top
+        ld      b, a
+        ld      a, (scroll_y)
+        sub     b
+        jr      nc, 1f
+        add     a, 224
+1:      ld      (scroll_y), a
+        rrca
+        rrca
+        rrca
+        ld      (row_offset), a
+        ld      a, (objects + Y)
+        add     a, b
+        ld      (objects + Y), a
+        xor     a
+        ld      (in_shaft), a
+        ld      (camera_y), a
+        ld      (camera_y + 1), a
+        ld      a, (screen_row)
+        ld      (list_base), a
+        push    af
+        xor     a
+        call    enter_screen_row
+        pop     af
+        ld      (screen_row), a
+        xor     a
+        call    unpack_screen
+        call    join_next_screen
+        xor     a
+        jp      want_next_screen
+
+; The things of list A, one screen further down.
+        routine load_list_below
+        or      0x80
+        ld      (enemy_screen), a
+        call    load_enemies
+        ld      ix, FIRST_ENEMY
+        ld      b, 18
+1:      ld      a, (ix + TYPE)
+        or      a
+        jr      z, 2f
+        bit     KNOWN, (ix + FLAGS)
+        jr      nz, 2f
+        ld      (ix + AWAY), 0
+        ld      (ix + AWAY_Y), 0
+        ld      a, (camera_y + 1)
+        ld      c, a
+        ld      a, 192                  ; 192 - pixel is 1 to 192
+        sub     c
+        add     a, (ix + Y)
+        ld      (ix + Y), a
+        jr      nc, 2f
+        ld      (ix + AWAY_Y), 0xFF
+2:      ld      de, 32
+        add     ix, de
+        djnz    1b
+        ret
+
+; ---- Rooms ---------------------------------------------------------------------------------------
+
+; Called once a frame: has the hero left the room, or fallen into the row below?
+        routine travel
+        ld      a, (wanted_row)
+        or      a
+        jp      nz, change_row
+        ld      a, (level_flow)
+        rla
+        ret     nc
+        ld      a, (held_1)
+        ld      c, a
+        ld      a, (objects + X)
+        cp      0xEF
+        jr      z, 1f
+        cp      8
+        ret     nz
+        bit     2, c
+        ret     z
+        ld      a, (camera_x + 2)       ; to the room on the left
+        or      a
+        ret     z
+        dec     a
+        ld      c, 4
+        call    load_room_list
+        ld      b, 32
+2:      push    bc
+        ld      hl, 0x800
+        call    camera_left
+        ld      de, 0x730
+        jr      3f
+1:      bit     3, c
+        ret     z
+        ld      a, (camera_x + 2)       ; to the room on the right
+        ld      hl, last_column
+        cp      (hl)
+        ret     nc
+        inc     a
+        ld      c, 8
+        call    load_room_list
+        ld      b, 32
+4:      push    bc
+        ld      hl, 0x800
+        call    camera_right
+        ld      de, -0x728
+3:      ld      hl, (objects + X_FRACTION)
+        add     hl, de
+        ld      (objects + X_FRACTION), hl
+        push    de
+        call    shift_objects
+        call    choose_pose
+        call    draw_everything
+        ld      a, 0x0F
+        call    wait_for_interrupt
+        pop     de
+        pop     bc
+        djnz    5f
+        ld      hl, 0
+        ld      (camera_step), hl
+        jp      forget_others
+5:      bit     7, d
+        jr      z, 2b
+        jr      4b
+
+; The list of room A in this row; C = direction as in camera_flags.
+        routine load_room_list
+        ld      hl, list_base
+        add     a, (hl)
+        or      0x80
+        ld      (enemy_screen), a
+        ld      a, c
+        ld      (camera_flags), a
+        jp      load_enemies
+
+        routine forget_others           ; things that stayed in another room
+        ld      ix, objects + 32
+        ld      de, 32
+        ld      b, 23
+1:      ld      a, (ix + AWAY)
+        or      (ix + AWAY_Y)
+        jr      z, 2f
+        ld      (ix + TYPE), 0
+2:      add     ix, de
+        djnz    1b
+        ret
+
+; wanted_row is 1 for down, -1 for up: the picture rolls over to the other row of screens.
+        routine change_row
+        ld      c, a
+        ld      hl, objects + 32        ; nobody comes along
+        ld      de, objects + 33
+        ld      (hl), 0
+        push    bc
+        ld      bc, 23 * 32 - 1
+        ldir
+        pop     bc
+        ld      a, (screen_row)
+        add     a, c
+        push    bc
+        call    enter_row
+        ld      a, (camera_x + 2)
+        call    unpack_screen
+        call    unpack_next_screen
+        pop     bc
+        ld      a, c
+        ld      b, 0
+        rla
+        jr      nc, 1f
+        ld      b, 23
+1:      push    bc
+        ld      l, b
+        ld      a, (row_offset)
+        add     a, b
+        add     a, 24                   ; a screen further down, or 4 rows on in the other direction
+        bit     7, c
+        jr      z, 2f
+        sub     20
+2:      cp      28
+        jr      c, 3f
+        sub     28
+        jr      2b
+3:      push    af
+        ld      a, (camera_x + 1)
+        rrca
+        rrca
+        rrca
+        and     0x1F
+        ld      e, a
+        ld      a, (camera_x + 2)
+        ld      d, a
+        pop     af
+        call    build_row
+        pop     bc
+        push    bc
+        bit     7, c
+        ld      de, 8 - 224
+        jr      z, 4f
+        ld      de, -8
+4:      ld      a, (scroll_y)
+        ld      l, a
+        ld      h, 0
+        add     hl, de
+        ld      a, l
+        bit     7, h
+        jr      z, 5f
+        add     a, 224
+5:      ld      (scroll_y), a
+        ld      hl, objects + Y
+        ld      a, (hl)
+        bit     7, c
+        jr      nz, 6f
+        sub     8
+        jr      nc, 7f
+        xor     a
+        jr      7f
+6:      add     a, 8
+        cp      168
+        jr      c, 7f
+        cp      0xE0
+        jr      nc, 7f
+        ld      a, 168
+7:      ld      (hl), a
+        call    draw_everything
+        ld      a, 0x0F
+        call    wait_for_interrupt
+        pop     bc
+        ld      a, b
+        bit     7, c
+        jr      nz, 8f
+        inc     b
+        cp      23
+        jr      nz, 1b
+        jr      9f
+8:      dec     b
+        or      a
+        jr      nz, 1b
+9:      xor     a
+        ld      (wanted_row), a
+        ld      a, (scroll_y)
+        rrca
+        rrca
+        rrca
+        ld      (row_offset), a
+        ld      a, (camera_x + 2)
+        ld      c, 8
+        call    load_room_list
+        call    things_are_here
+        ld      a, (level_flow)
+        rla
+        ret     c
+        ld      a, (camera_x + 2)
+        jp      want_next_screen
+
+; Row A of screens, and where its enemy lists begin.
+        routine enter_row
+        push    af
+        call    enter_screen_row
+        pop     bc
+        ld      hl, last_column
+        ld      c, (hl)
+        ld      a, (level_flow)
+        rla
+        jr      c, 1f
+        inc     c
+1:      xor     a
+        inc     b
+2:      dec     b
+        jr      z, 3f
+        add     a, c
+        jr      2b
+3:      ld      (list_base), a
+        ret
+
+; ---- Broken blocks -------------------------------------------------------------------------------
+; Castles remember them: for each room a count, then {1, place in the room}.
+
+        routine broken_blocks_of_room   ; HL = record of room A in this row; carry when there is none
+        cp      8
+        ccf
+        ret     c
+        rrca
+        rrca
+        rrca
+        ld      l, a
+        ld      a, (screen_row)
+        cp      6
+        ccf
+        ret     c
+        add     a, broken_blocks / 0x100
+        ld      h, a
+        or      a
+        ret
+
+        routine remember_broken_block
+        ld      a, (level_flow)
+        rla
+        ret     nc
+        ld      a, (camera_x + 2)
+        call    broken_blocks_of_room
+        ret     c
+        ld      a, (hl)
+        cp      15
+        ret     nc
+        inc     (hl)
+        add     a, a
+        inc     a
+        ld      e, a
+        ld      d, 0
+        add     hl, de
+        ld      (hl), 1
+        inc     hl
+        ld      a, (block_found)
+        ld      (hl), a
+        ret
+
+        routine break_again             ; A = screen just unpacked
+        ld      c, a
+        ld      a, (level_flow)
+        rla
+        ret     nc
+        ld      a, c
+        call    broken_blocks_of_room
+        ret     c
+        ld      b, (hl)
+        inc     b
+        ld      a, c
+        and     1
+        add     a, map_screens / 0x100
+        ld      d, a
+1:      dec     b
+        ret     z
+        inc     hl
+        inc     hl
+        ld      e, (hl)
+        xor     a
+        ld      (de), a
+        jr      1b
