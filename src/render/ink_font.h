@@ -15,4 +15,14 @@ constexpr int kInkGlyphs = 95;
 extern std::array<uint8_t, kInkGlyphs> g_ink_cols;
 extern std::array<uint8_t, kInkGlyphs> g_ink_rows;
 
+struct InkFont {
+    uint8_t rows[kInkGlyphs][8];  // from the top; bit 7 is the left column
+};
+
+InkFont builtin_ink_font();
+// With the game's own letters: 16 glyphs for the codes 32 to 47, 43 for the codes 48 to 90.
+InkFont rom_ink_font(const uint8_t* punctuation, const uint8_t* main);
+// Fills g_ink_cols and g_ink_rows.
+void note_ink(const InkFont& font);
+
 }  // namespace render

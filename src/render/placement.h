@@ -30,6 +30,8 @@ struct View {
     float iris_y = 96;
 
     uint8_t subpixel = 0;  // scroll between whole pixels
+
+    bool operator==(const View&) const = default;
 };
 
 struct Placement {
@@ -42,6 +44,8 @@ struct Placement {
     int eye_width = 0;    // scene pixels across, for one eye
     int scene_width = 0;  // twice eye_width in side-by-side 3-D
     int scene_height = 0;
+
+    bool operator==(const Placement&) const = default;
 };
 
 // `hi_canvas`: the scene comes at double size, so an odd scale would give uneven pixels.

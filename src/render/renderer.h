@@ -2,58 +2,39 @@
 //
 // Start here to read render/. One picture goes like this:
 //
-//     renderer.set_frame(frame, console_pixels);     // when the game has built a new frame
-//     renderer.draw(window_target, view, picture);   // the scene and its transitions
-//     renderer.draw_rect(...), renderer.draw_text(...)   // HUD and menus, in window pixels
-//     renderer.finish();                             // post shader into the window, texts on top
+//     renderer.set_frame(frame, console_pixels);         // when the game has built a new frame
+//     renderer.draw(window_target, view, count);         // the scene and its transitions
+//     renderer.draw_rect(...), renderer.draw_text(...);  // HUD and menus, in window pixels
+//     renderer.finish();                                 // into the window, texts on top
 //
 // It knows no game and no window: frames made by hand are enough to drive it. Everything runs on
 // the thread that owns the device.
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <string>
 #include <vector>
 
+#include "gfx/handles.h"
 #include "render/frame.h"
+#include "render/kept_picture.h"
+#include "render/overlay.h"
+#include "render/pass_timer.h"
 #include "render/placement.h"
-
-namespace gfx {
-class Device;
-struct Texture;
-}  // namespace gfx
+#include "render/post_shaders.h"
+#include "render/scene.h"
+#include "render/screen_quad.h"
 
 namespace render {
 
-// One value of a post shader that the player may change.
-struct ShaderParam {
-    const char* name;
-    const char* label;
-    float value;  // starts at the default
-    float standard;
-    float lowest;
-    float highest;
-    float step;
-};
-
-struct BuiltinShader {
-    const char* name;
-    std::span<const ShaderParam> params;
-};
-
-constexpr int kBuiltinShaderCount = 5;
-extern const BuiltinShader kBuiltinShaders[kBuiltinShaderCount];
+struct InkFont;
 
 class Renderer {
   public:
     using Param = ShaderParam;
 
-    // Vertical extent in window pixels.
-    struct Extent {
-        float top;
-        float bottom;
-    };
+    // A program that wants TB_PASS_MS to work sets this before the first picture.
+    static inline bool pass_timer_allowed = false;
 
     Renderer() = default;
     Renderer(const Renderer&) = delete;
@@ -67,29 +48,92 @@ class Renderer {
     // bytes each, the top bit at the left.
     void set_rom_font(const uint8_t* punctuation, const uint8_t* main);
 
-    // Any index outside kBuiltinShaders chooses the first. A change brings the defaults back.
+    // Any index outside kBuiltinShaders chooses the first. After a failure the old one stays.
     bool set_shader(int index, std::string* error);
-    std::vector<Param>& params();  // of the chosen shader, free to change
+    std::vector<Param>& params() { return params_; }  // of the chosen shader, free to change
 
-    // `console` is the machine's own 256 x 192 picture (0xAARRGGBB) and may be null.
+    // `console` is the machine's own 256 x 192 picture (0xAARRGGBB); null: the last one stays.
     void set_frame(const Frame& frame, const uint32_t* console);
+    // To be called when an art pack is loaded anew in the same place.
+    void forget_backdrops() { scene_.forget_backdrops(); }
 
-    // `picture` counts the pictures; post shaders may read it.
-    void draw(gfx::Texture* target, const View& view, unsigned picture);
+    // `count` goes up by one with every picture.
+    void draw(gfx::Texture* target, const View& view, unsigned count);
 
     // Over the picture, in window pixels, colours 0xRRGGBBAA. Between draw() and finish().
-    void draw_rect(float x, float y, float width, float height, uint32_t colour);
-    void draw_text(const Text& text);
+    void draw_rect(float x, float y, float width, float height, uint32_t colour) {
+        overlay_.rect(x, y, width, height, colour);
+    }
+    void draw_text(const Text& text) {
+        overlay_.text(text.x, text.y, text.scale, text.colour, text.text);
+    }
 
     void finish();
 
-    // Between these two nothing is drawn: draw_rect and draw_text only tell how much room they
-    // would take. Without any drawing the extent is {0, 0}.
-    void start_measuring();
-    Extent stop_measuring();
+    // Between these two, draw_rect and draw_text draw nothing and only note the room they'd take.
+    void start_measuring() { overlay_.start_measuring(); }
+    Extent stop_measuring() { return overlay_.stop_measuring(); }
 
-    // As of the last draw().
-    const Placement& placement() const;
+    const Placement& placement() const { return place_; }  // as of the last draw()
+    uint64_t uploaded_bytes() const { return uploaded_; }  // of frames and their art, so far
+
+  private:
+    // What the picture in `picture_` depends on. While it stays the same, only the last step into
+    // the window is drawn again.
+    struct PictureKey {
+        uint64_t frame = 0;
+        Placement place;
+        View view;
+
+        bool operator==(const PictureKey&) const = default;
+    };
+    struct Copy;  // one picture drawn over another, and which parts of it
+
+    Renderer& operator=(Renderer&&) = default;
+
+    void take_ink_font(const InkFont& font);
+    void upload_glyphs();
+
+    bool fit(gfx::OwnedTexture* texture, bool* made);
+    void copy(gfx::Texture* to, const Copy& what);
+    void draw_console(float wipe);
+    bool draw_picture(const View& view);
+    bool draw_transitions(const View& view);
+    void draw_post();
+
+    gfx::Device* device_ = nullptr;
+    PassTimer timer_;
+    uint64_t uploaded_ = 0;
+    ScreenQuad quad_;
+    gfx::OwnedPipeline copy_;
+    Scene scene_;
+
+    KeptPicture console_;
+    std::vector<uint32_t> console_pixels_;  // go to the GPU only when they are shown
+    uint64_t frames_ = 0;                   // taken so far
+
+    gfx::OwnedTexture picture_;  // at the scene's own scale
+    gfx::OwnedTexture held_;     // an earlier one, to dissolve
+    gfx::OwnedTexture black_;
+    PictureKey picture_key_;
+    bool picture_kept_ = false;  // picture_ still shows what picture_key_ says
+
+    gfx::OwnedPipeline post_[kBuiltinShaderCount];  // made when first chosen
+    int shader_ = 0;
+    std::vector<Param> params_;
+    gfx::OwnedBuffer post_quad_;
+
+    gfx::OwnedPipeline text_;
+    gfx::OwnedTexture font_;
+    uint32_t glyph_generation_ = 0;
+    gfx::OwnedBuffer overlay_vertices_;
+
+    // From draw() to finish()
+    gfx::Texture* target_ = nullptr;
+    bool picture_drawn_ = false;
+    Placement place_;
+    unsigned count_ = 0;
+    Overlay overlay_;
 };
 
 }  // namespace render

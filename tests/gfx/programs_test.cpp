@@ -81,7 +81,7 @@ TEST(Programs, KeepTheirInterface) {
         // program           vertex  fragment  textures
         {"composite",             0,     2468,        5},
         {"composite_old",         0,     2468,        5},
-        {"copy",                  0,       32,        1},
+        {"copy",                  0,       36,        1},
         {"skydist",               0,       16,        2},
         {"sprite",               16,       32,        2},
         {"text",                  8,        0,        1},

@@ -1,60 +1,286 @@
-// The widened scene picture. First version: the canvas alone, where it holds content.
+// The scene: for every pixel of the target the canvas cell under it, and what shows through it or
+// stands before it. Positions are screen pixels (256 x 192, the wings outside), unless said
+// otherwise.
+//
+// The canvas scrolls in whole pixels, once a game frame. In between, everything is drawn a share
+// (uLag) of its last step behind its place. A target pixel then often covers parts of two cells, and
+// takes both by their shares: that keeps moving edges from shimmering.
+#include "levels.glsl"
 
 layout(set = 2, binding = 0) uniform sampler2D uCanvas;
-layout(set = 2, binding = 1) uniform sampler2D uSprites;
-layout(set = 2, binding = 2) uniform sampler2D uCanvasHi;
-layout(set = 2, binding = 3) uniform sampler2D uBackdrop;
-layout(set = 2, binding = 4) uniform sampler2D uSky;
+layout(set = 2, binding = 1) uniform sampler2D uSprites;   // as fine as the target
+layout(set = 2, binding = 2) uniform sampler2D uCanvasHi;  // uHiScale texels for each cell
+layout(set = 2, binding = 3) uniform sampler2D uBackdrop;  // all layers, one below the other
+layout(set = 2, binding = 4) uniform sampler2D uSky;       // skydist.frag
 layout(set = 3, binding = 0, std140) uniform FragUniforms {
-    float uHiScale;
-    int uBdN;
-    vec4 uBdLayer[20];
-    vec4 uBdDrift[20];
-    float uTime;
-    vec4 uPhase;
-    vec4 uWaterTint;
-    vec4 uTint;
+    float uHiScale;      // 1 or 2
+    int uBdN;            // number of backdrop layers
+    vec4 uBdLayer[20];   // first row in uBackdrop, width, height, screen line of the top
+    vec4 uBdDrift[20];   // own way gone, x and y; whether it moves across; whether up or down
+    float uTime;         // frames since the weather began
+    vec4 uPhase;         // wave angle; size of a target pixel; take cells by share; the same for layers
+    vec4 uWaterTint;     // unused
+    vec4 uTint;          // colour and amount, over the scene but not the backdrops
     vec4 uTintB;
-    float uTintMix;
-    vec4 uGradeMul;
+    float uTintMix;      // share of uTintB
+    vec4 uGradeMul;      // and whether there is a grade at all
     vec4 uGradeAdd;
-    float uMegaDrive;
-    float uField;
-    vec4 uBolt;
-    float uWaterY;
-    int uWx;
+    float uMegaDrive;    // 1: remastered art in 16-bit colours, with light and weather
+    float uField;        // brightness of the scene
+    vec4 uBolt;          // x, y, length, layer
+    float uWaterY;       // the water's surface
+    int uWx;             // kind of weather
     float uWxDensity;
     vec3 uWxA;
     vec3 uWxB;
-    vec4 uBdMove[20];
+    vec4 uBdMove[20];    // parallax x and y, flags, tag
     vec2 uBdCam;
-    float uBdVertical;
-    vec4 uView;
-    vec2 uOrigin;
+    float uBdVertical;   // layers with HIDDEN_ABOVE end here
+    vec4 uView;          // what the target shows: left, top, width, height
+    vec2 uOrigin;        // canvas place of screen pixel (0, 0)
     vec2 uCanvasSize;
     float uLag;
-    vec4 uLineDx[56];
+    vec4 uLineDx[56];    // last step of each canvas row
     float uDy;
-    vec3 uFill;
-    int uFx;
+    vec3 uFill;          // colour behind everything
+    int uFx;             // 0 none, 1 drop shadows, 2 red and cyan, 3 side by side
     float uStrength;
-    float uShadowOld;
-    vec4 uSprCells[9];
-    float uEye;
-    vec2 uPx;
+    float uShadowOld;    // 1: look everywhere for what casts a shadow
+    vec4 uSprCells[9];   // where sprites are: a bit for each 16 x 16 pixels
+    float uEye;          // -1 left, 1 right, 0 both
+    vec2 uPx;            // unused
     float uSkyOn;
-    vec4 uLight[2];
-    vec4 uLightStep[2];
-    vec4 uLightTile[2];
+    vec4 uLight[2];      // centre, radii
+    vec4 uLightStep[2];  // levels of red, green and blue for each ring; rings
+    vec4 uLightTile[2];  // share that reaches the scene
     float uVignette;
 };
 layout(location = 0) in vec2 vUV;
 layout(location = 0) out vec4 oColour;
 
+// Flags of a canvas cell. SCENE with MIX_A and MIX_B but not OPEN is an item, drawn like a sprite.
+const int SCENE = 128;  // without it the backdrop shows
+const int FRONT = 64;   // covers sprites
+const int OPEN = 32;    // the backdrop shows through
+const int MIX_B = 8;
+const int MIX_A = 4;
+const int POOL = 2;
+const int OTHER = 1;    // belongs to the second backdrop of a pair
+
+bool has(int flags, int bit) {
+#ifdef COMPOSITE_OLD
+    return mod(floor(float(flags) / float(bit)), 2.0) > 0.5;
+#else
+    return (flags & bit) != 0;
+#endif
+}
+
+// Where in the cell the current sample lies, for a target pixel that covers two.
+vec2 sample_shift = vec2(0.0);
+// Half the size of a target pixel.
+vec2 half_pixel;
+
+float row_step(vec2 p) {
+    int row = clamp(int(floor(p.y + uOrigin.y)), 0, 223);
+    return uLineDx[row / 4][row % 4];
+}
+
+vec2 canvas_place(vec2 p) {
+    return p + vec2(row_step(p), uDy) * uLag + uOrigin + sample_shift;
+}
+
+// What stands at a place of the canvas. `colour` comes from the finer canvas when there is one; a
+// hole in that makes the cell an empty one.
+struct Cell {
+    int flags;
+    vec3 colour;
+};
+
+int flags_at(vec2 p) {
+    vec2 at = floor(canvas_place(p));
+    bool inside = at == clamp(at, vec2(0.0), uCanvasSize - 1.0);
+    return inside ? int(texelFetch(uCanvas, ivec2(at), 0).a * 255.0 + 0.5) : 0;
+}
+
+Cell cell_at(vec2 p) {
+    vec2 place = canvas_place(p);
+    Cell cell = Cell(flags_at(p), uFill);
+    vec2 last = uCanvasSize * uHiScale - 1.0;
+    vec4 hi = texelFetch(uCanvasHi, ivec2(clamp(floor(place * uHiScale), vec2(0.0), last)), 0);
+    if (uHiScale > 1.5 && hi.a < 0.5) cell.flags = 0;
+    if (has(cell.flags, SCENE)) cell.colour = hi.rgb;
+    return cell;
+}
+
+// How far behind the screen a cell appears in 3-D.
+float depth(int flags) {
+    if (!has(flags, SCENE) || has(flags, OPEN) || has(flags, POOL)) return 1.0;
+    return has(flags, FRONT) ? -0.3 : 0.0;
+}
+
+// Whether a sprite, its shadow or its shifted twin can be at p.
+bool sprite_near(vec2 p) {
+    ivec2 cell = ivec2(floor((p - uView.xy) / 16.0));
+    if (cell != clamp(cell, ivec2(0), ivec2(42, 11))) return false;
+    int word = cell.y * 3 + cell.x / 16;
+    return (int(uSprCells[word / 4][word % 4]) >> (cell.x % 16) & 1) != 0;
+}
+
+vec4 sprite_at(vec2 p) { return textureLod(uSprites, (p - uView.xy) / uView.zw, 0.0); }
+
+#include "scene_colours.glsl"
+#include "backdrops.glsl"
+#include "weather.glsl"
+
+// Solid parts of the scene cast shadows: neither the backdrop's cells nor water do.
+float casts(vec2 p) {
+    int flags = cell_at(p).flags;
+    bool see_through = has(flags, MIX_A) && !has(flags, MIX_B);
+    bool solid = has(flags, SCENE) && !has(flags, OPEN) && !has(flags, POOL) && !see_through;
+    return solid ? 1.0 : 0.0;
+}
+
+// How much of a shadow falls on the backdrop at p: from the scene or a sprite up and left of it, or
+// from a sprite that stands just above a floor.
+float shadow(vec2 p, vec2 sprite_place) {
+    vec2 light = vec2(3.0 * uStrength);
+    bool everywhere = uShadowOld > 0.5;
+    float caster = casts(p - light);
+    if (everywhere || (caster < 0.5 && sprite_near(sprite_place))) {
+        caster = max(caster, step(0.5, sprite_at(sprite_place - light).a));
+        float above = max(sprite_at(sprite_place - vec2(0.0, 1.0)).a,
+                          sprite_at(sprite_place - vec2(0.0, 2.0)).a);
+        if (everywhere || (caster < 0.5 && above >= 0.5)) {
+            float floor_below = max(casts(p + vec2(0.0, 1.0)), casts(p + vec2(0.0, 2.0)));
+            caster = max(caster, step(0.5, above) * floor_below);
+        }
+    }
+    return caster;
+}
+
+// The colour at p for one eye. *exact: it has its final colour already.
+vec3 shade(vec2 p, float eye, out bool exact) {
+    exact = false;
+    float wave = p.y >= uWaterY + 8.0 ? wave_of_row(floor(p.y)) : 0.0;
+    float shift = 2.5 * uStrength * eye;
+
+    vec2 place = p;
+    int flags = flags_at(p);
+    if (eye != 0.0) {
+        vec2 seen = p - vec2(shift * depth(flags), 0.0);
+        if (depth(flags_at(seen)) == depth(flags)) place = seen;
+        flags = flags_at(place);
+    }
+    if (wave != 0.0 && (has(flags, POOL) || has(flags, OPEN))) {
+        vec2 waved = place + vec2(wave, 0.0);
+        int there = flags_at(waved);
+        if (has(there, POOL) || has(there, OPEN)) place = waved;
+    }
+    Cell cell = cell_at(place);
+    flags = cell.flags;
+
+    bool scene = has(flags, SCENE);
+    bool open = !scene || has(flags, OPEN);
+    bool pool = scene && has(flags, OPEN) && has(flags, POOL);
+    Mixed colour = plain(cell.colour);
+    if (uBdN > 0 && open && (!pool || has(flags, OTHER))) {
+        bool other = scene && has(flags, OTHER);
+        // The surface itself still belongs to what is above the water.
+        bool surface = scene && !other && p.y < uWaterY + 8.0;
+        bool wet = p.y >= uWaterY && !surface;
+        colour = backdrop(p - vec2(0.5 * shift - wave, 0.0), cell.colour, other, wet);
+        // Against a dark sky the edge of a bright one frays out into the fill colour.
+        if (!other && uMegaDrive > 0.5 && frays(p)) colour = plain(uFill);
+        vec4 drop = weather(p - vec2(0.3 * shift, 0.0));
+        if (drop.a > 0.5) colour = plain(drop.rgb);
+        if (scene && has(flags, MIX_A) && has(flags, MIX_B)) {
+            colour = plain(mix(flat_colour(colour), cell.colour, 0.42));
+        }
+    }
+
+    vec2 sprite_place = p + vec2(0.6 * shift, 0.0);
+    vec4 sprite = sprite_near(sprite_place) ? sprite_at(sprite_place) : vec4(0.0);
+    bool shown = sprite.a > 0.5 && !has(flags, FRONT);
+    if (shown) colour = plain(sprite.rgb);
+
+    bool solid = scene && !has(flags, OPEN) && !has(flags, POOL);
+    bool behind = !shown && !solid;
+    bool item = !shown && solid && has(flags, MIX_A) && has(flags, MIX_B);
+    vec3 c = colour.a;
+    if (!shown && solid && has(flags, MIX_A) && has(flags, OTHER)) return c;
+    if (!behind && !shown && !item && uMegaDrive > 0.5 && darkest(c) < 0.92) c *= uField;
+    if ((item || shown) && brightest(c) < 0.02) return c;
+
+    if (behind) {
+        if (uFx != 0 && !pool) colour = shaded(colour, 1.0 - 0.36 * shadow(p, sprite_place));
+        colour = graded(colour);
+        exact = is_mixed(colour);
+        c = flat_colour(colour);
+    } else {
+        c = tinted(c, p, !shown && !item);
+    }
+    if (shown || item) return c;
+    vec3 lit = vignetted(lit_up(c, p, behind), p);
+    if (lit != c) exact = false;
+    return lit;
+}
+
+struct Samples {
+    vec2 shift[2];
+    float share;  // of the second
+};
+
+// The two cells that a target pixel covers in one direction, when it covers two different ones.
+// `at` is its middle on the canvas.
+Samples samples(float at, float half_size, vec2 direction, vec2 p) {
+    Samples s = Samples(vec2[2](vec2(0.0), vec2(0.0)), 0.0);
+    float from = at - half_size;
+    float to = at + half_size;
+    if (half_size <= 0.0 || floor(from * uHiScale) == floor(to * uHiScale)) return s;
+    float edge = floor(to * uHiScale) / uHiScale;
+    s.shift[0] = direction * ((from + edge) * 0.5 - at);
+    s.shift[1] = direction * ((edge + to) * 0.5 - at);
+    sample_shift = s.shift[0];
+    Cell first = cell_at(p);
+    sample_shift = s.shift[1];
+    Cell second = cell_at(p);
+    sample_shift = vec2(0.0);
+    if (first != second) s.share = (to - edge) / (2.0 * half_size);
+    return s;
+}
+
 void main() {
     vec2 p = uView.xy + vUV * uView.zw;
-    vec4 cell = texelFetch(uCanvas, ivec2(clamp(floor(p + uOrigin), vec2(0.0), uCanvasSize - 1.0)), 0);
-    vec4 sprite = texture(uSprites, vUV);
-    vec3 colour = int(round(cell.a * 255.0)) >= 128 ? cell.rgb : uFill;
-    oColour = vec4(sprite.a > 0.5 ? sprite.rgb : colour, 1.0);
+    half_pixel = 0.5 * vec2(uPhase.y, abs(dFdy(p.y)));
+
+    Samples across = Samples(vec2[2](vec2(0.0), vec2(0.0)), 0.0);
+    Samples down = across;
+    bool red_cyan = uFx == 2;
+    if (uPhase.z > 0.5 && uPhase.y > 0.0 && !red_cyan) {
+        vec2 at = canvas_place(p);
+        if (row_step(p) != 0.0) across = samples(at.x, half_pixel.x, vec2(1.0, 0.0), p);
+        if (uDy != 0.0) down = samples(at.y, half_pixel.y, vec2(0.0, 1.0), p);
+    }
+
+    // One call of shade() in a loop: software renderers run everything that the text holds.
+    vec3 sum = vec3(0.0);
+    for (int i = 0; i < 4; i++) {
+        int x = i % 2;
+        int y = i / 2;
+        float share = (x == 0 ? 1.0 - across.share : across.share) *
+                      (y == 0 ? 1.0 - down.share : down.share);
+        if (red_cyan) share = y == 0 ? 1.0 : 0.0;
+        if (share <= 0.0) continue;
+        sample_shift = (across.share > 0.0 ? across.shift[x] : vec2(0.0)) +
+                       (down.share > 0.0 ? down.shift[y] : vec2(0.0));
+        bool exact;
+        vec3 colour = shade(p, red_cyan ? float(x * 2 - 1) : uEye, exact);
+        if (red_cyan) {
+            sum += x == 0 ? vec3(dot(colour, vec3(0.299, 0.587, 0.114)), 0.0, 0.0)
+                          : vec3(0.0, colour.gb);
+        } else {
+            sum += share * (uMegaDrive > 0.5 && !exact ? levels(colour) : colour);
+        }
+    }
+    oColour = vec4(sum, 1.0);
 }

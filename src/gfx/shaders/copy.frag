@@ -10,6 +10,7 @@ layout(set = 3, binding = 0, std140) uniform FragUniforms {
     float uDissolve;  // this share of the picture is gone; 1 and more: no dissolve
     float uPx;        // size of the dissolve's cells in target pixels
     vec4 uIris;       // centre x, y, radius, aspect; black outside; a radius below 0: no iris
+    float uShift;     // of the picture to the left, as a share of its width
 };
 layout(location = 0) in vec2 vUV;
 layout(location = 0) out vec4 oColour;
@@ -23,7 +24,7 @@ void main() {
     if (vUV.x > uWipe) discard;
     if (uDissolve < 1.0 && dither_threshold(gl_FragCoord.xy / max(uPx, 1.0)) < uDissolve) discard;
 
-    float u = (vUV.x - 0.5) * uSpan + 0.5;
+    float u = (vUV.x - 0.5) * uSpan + 0.5 + uShift;
     // Sampled before the test, since a sample inside a branch has no defined derivatives.
     vec3 colour = texture(uTex, vec2(u, vUV.y)).rgb;
     if (u < 0.0 || u > 1.0) colour = vec3(0.0);

@@ -1,0 +1,172 @@
+// The backdrop of the scene (composite.glsl): layers that follow the camera at speeds of their own.
+
+// Flags of a layer (ArtPack::Layer).
+const int CLAMP_ROWS = 1;
+const int WRAP_ROWS = 2;
+const int CLAMP_BELOW = 4;
+const int HIDDEN_ABOVE = 8;
+const int SWAY = 16;
+const int SHADE = 32;
+const int AT_WATER = 256;
+const int WATER = 512;
+const int SKY_HOLES = 1024;
+const int DITHERED_SEA = 2048;
+
+float wave_of_row(float row) { return floor(1.5 * sin(row * 0.35 + uPhase.x) + 0.5); }
+
+int wrap(int x, int size) {
+    int rest = x - size * int(floor(float(x) / float(size)));
+    // A division that rounds badly may be one off.
+    return rest < 0 ? rest + size : rest >= size ? rest - size : rest;
+}
+
+vec4 layer_texel(int i, int x, int row) {
+    return texelFetch(uBackdrop, ivec2(wrap(x, int(uBdLayer[i].y)), int(uBdLayer[i].x) + row), 0);
+}
+
+// The row of the layer's picture that shows at `row`; outside the picture when there is none.
+int layer_row(int i, int row) {
+    int flags = int(uBdMove[i].z);
+    int height = int(uBdLayer[i].z);
+    if (has(flags, CLAMP_ROWS)) row = clamp(row, 0, height - 1);
+    if (has(flags, WRAP_ROWS)) row = wrap(row, height);
+    if (has(flags, CLAMP_BELOW)) row = min(row, height - 1);
+    return row;
+}
+
+float vertical_parallax(int i) {
+    float way = uBdCam.y * uBdMove[i].y;
+    return has(int(uBdMove[i].z), WRAP_ROWS) ? way : clamp(way, -24.0, 24.0);
+}
+
+// A row of two alternating colours is drawn on the screen's own grid, since its dots would flicker
+// if they moved. False for other rows.
+bool sea_colour(int i, int row, vec2 p, out vec3 colour) {
+    if (!has(int(uBdMove[i].z), DITHERED_SEA)) return false;
+    vec3 even = layer_texel(i, 0, row).rgb;
+    vec3 odd = layer_texel(i, 1, row).rgb;
+    colour = mod(floor(p.x) + floor(p.y) + float(row), 2.0) < 0.5 ? even : odd;
+    return even != odd;
+}
+
+// Water shows the still layer behind it, of the same side of a pair.
+vec3 water_colour(vec2 p, float tag, vec3 fallback) {
+    for (int i = 0; i < uBdN; i++) {
+        bool same_side = uBdMove[i].w == 0.0 || uBdMove[i].w == tag;
+        if (!same_side || !has(int(uBdMove[i].z), CLAMP_ROWS)) continue;
+        int height = int(uBdLayer[i].z);
+        float way = clamp(uBdCam.y * uBdMove[i].y, -24.0, 24.0);
+        int row = clamp(int(floor(p.y - uBdLayer[i].w - way)), 0, height - 1);
+        vec3 colour;
+        if (sea_colour(i, row, p, colour)) return colour;
+        return layer_texel(i, int(floor(p.x + uBdCam.x * uBdMove[i].x)), row).rgb;
+    }
+    return fallback;
+}
+
+// A zig-zag four pixels wide that repeats every eight rows.
+bool on_bolt(int i, int x, int row) {
+    int across = wrap(x - int(uBolt.x), int(uBdLayer[i].y));
+    int down = row - int(uBolt.y);
+    if (across >= 4 || down < 0 || float(down) >= uBolt.z) return false;
+    int part = down % 8;
+    if (part < 6) return across == 3 - part / 2;
+    return part == 6 ? across == 1 || across == 2 : across >= 2;
+}
+
+// The backdrop at p over the colour `under`. `other` and `wet` choose the side of a pair.
+Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
+    Mixed c = plain(under);
+    // Clouds leave out what repeats the dither of a still sky, as long as that sky is what is seen.
+    bool on_sky = false;
+    vec3 sky_even = vec3(0.0);
+    vec3 sky_odd = vec3(0.0);
+    for (int i = 0; i < uBdN; i++) {
+        int flags = int(uBdMove[i].z);
+        int tag = int(uBdMove[i].w);
+        int height = int(uBdLayer[i].z);
+        if (p.y < uBdVertical && has(flags, HIDDEN_ABOVE)) continue;
+        if (tag == (wet ? 1 : 2) || tag == (other ? 3 : 4)) continue;
+
+        float y = p.y - uBdLayer[i].w - vertical_parallax(i) - uBdDrift[i].y;
+        if (has(flags, AT_WATER) && uWaterY < 4096.0) {
+            y -= max(0.0, uWaterY + 56.0 - uBdLayer[i].w);
+        }
+        int row = layer_row(i, int(floor(y)));
+        bool inside = row >= 0 && row < height;
+        bool bolt = i == int(uBolt.w);
+#ifndef COMPOSITE_OLD
+        if (!inside && !bolt) continue;
+        float swaying_row = floor(y);
+#else
+        float swaying_row = float(row);
+#endif
+        float sway = has(flags, SWAY) ? wave_of_row(swaying_row) : 0.0;
+        float x = p.x + uBdCam.x * uBdMove[i].x - uBdDrift[i].x + sway;
+        int column = int(floor(x));
+        if (bolt && on_bolt(i, column, row)) {
+            c = plain(vec3(1.0, 1.0, 0.0));
+            on_sky = false;
+            continue;
+        }
+        if (!inside) continue;
+
+        vec3 sea;
+        bool is_sea = sea_colour(i, row, p, sea);
+
+        // The two texels that the target pixel covers, when the layer moves and an edge is in it.
+        ivec2 first = ivec2(column, row);
+        ivec2 second = first;
+        float share = 0.0;
+        if (!is_sea && uPhase.w > 0.5 && !has(flags, SHADE) && !has(flags, WATER)) {
+            vec2 to = vec2(x, y) + half_pixel;
+            vec2 edge = floor(to);
+            bvec2 straddles = notEqual(floor(vec2(x, y) - half_pixel), edge);
+            vec2 shares = (to - edge) / max(2.0 * half_pixel, vec2(0.000001));
+            if (straddles.x && uBdDrift[i].z > 0.5) {
+                second.x = int(edge.x);
+                first.x = second.x - 1;
+                share = shares.x;
+            } else if (straddles.y && uBdDrift[i].w > 0.5 && !has(flags, SWAY)) {
+                second.y = layer_row(i, int(edge.y));
+                first.y = layer_row(i, int(edge.y) - 1);
+                share = shares.y;
+            }
+        }
+        vec4 a = layer_texel(i, first.x, clamp(first.y, 0, height - 1));
+        vec4 b = layer_texel(i, second.x, clamp(second.y, 0, height - 1));
+        bool holes = has(flags, SKY_HOLES) && on_sky && sky_even != sky_odd;
+        bool see_a = a.a > 0.5 && first.y >= 0 && first.y < height &&
+                     !(holes && (a.rgb == sky_even || a.rgb == sky_odd));
+        bool see_b = b.a > 0.5 && second.y >= 0 && second.y < height &&
+                     !(holes && (b.rgb == sky_even || b.rgb == sky_odd));
+        if (!see_a && !see_b) continue;
+
+        if (share > 0.0) {
+            vec3 behind = flat_colour(c);
+            c = Mixed(see_a ? a.rgb : behind, see_b ? b.rgb : behind, share);
+            on_sky = false;
+            continue;
+        }
+        vec3 texel = is_sea ? sea : a.rgb;
+        if (has(flags, SHADE)) {
+            float light = 0.4 + 0.3 * dot(texel, vec3(0.5, 0.4, 0.1)) / 0.6;
+            c = Mixed(levels(c.a * light), levels(c.b * light), c.share);
+        } else {
+            c = plain(has(flags, WATER) ? water_colour(p, uBdMove[i].w, texel) : texel);
+        }
+        on_sky = has(flags, CLAMP_ROWS) && uBdMove[i].xy == vec2(0.0) && uBdDrift[i].z < 0.5 &&
+                 !has(flags, SHADE) && !has(flags, WATER);
+        sky_even = texel;
+        sky_odd = layer_texel(i, column + 1, row).rgb;
+    }
+    return c;
+}
+
+// Whether the fill colour shows here instead of the backdrop, near a bright sky on the canvas.
+bool frays(vec2 p) {
+    if (uSkyOn < 0.5) return false;
+    vec2 at = clamp(floor(canvas_place(p)), vec2(0.0), uCanvasSize - 1.0);
+    float away = round(255.0 * texelFetch(uSky, ivec2(at), 0).r);
+    return away < 99.0 && clamp((away - 4.0) / 18.0, 0.0, 1.0) < coarse_threshold(p);
+}

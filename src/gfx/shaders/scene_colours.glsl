@@ -1,0 +1,89 @@
+// Colours of the scene (composite.glsl): grade, tint, room lights and the darker ends of the wings.
+// Remastered art keeps to the 16-bit levels through all of it.
+
+float darkest(vec3 c) { return min(c.r, min(c.g, c.b)); }
+float brightest(vec3 c) { return max(c.r, max(c.g, c.b)); }
+
+// Two colours that share a target pixel, because an edge of something in motion runs through it. They
+// stay apart until each has its own 16-bit level: levels for the mixture would flicker.
+struct Mixed {
+    vec3 a;
+    vec3 b;
+    float share;  // of b
+};
+
+Mixed plain(vec3 c) { return Mixed(c, c, 0.0); }
+bool is_mixed(Mixed m) { return m.share > 0.0 && m.a != m.b; }
+vec3 flat_colour(Mixed m) { return is_mixed(m) ? mix(m.a, m.b, m.share) : m.a; }
+Mixed shaded(Mixed m, float light) { return Mixed(m.a * light, m.b * light, m.share); }
+
+// A dither of 2 x 2.
+float coarse_threshold(vec2 cell) {
+    vec2 q = mod(floor(cell), 2.0);
+    return q.x < 0.5 ? (q.y < 0.5 ? 0.125 : 0.625) : (q.y < 0.5 ? 0.875 : 0.375);
+}
+
+vec3 grade(vec3 c) {
+    if (uGradeMul.w < 0.5) return c;
+    return levels(clamp(c * uGradeMul.rgb + uGradeAdd.rgb, 0.0, 1.0));
+}
+
+// The backdrop takes the grade.
+Mixed graded(Mixed m) {
+    if (uMegaDrive < 0.5) return m;
+    return Mixed(grade(levels(m.a)), grade(levels(m.b)), m.share);
+}
+
+// The scene takes the tint, but for what is nearly white, and then the grade; sprites only the tint.
+vec3 tinted(vec3 c, vec2 p, bool with_grade) {
+    if (uMegaDrive < 0.5) return c;
+    vec4 tint = dither_threshold(p) < uTintMix ? uTintB : uTint;
+    vec3 result = levels(darkest(c) < 0.92 ? mix(c, tint.rgb, tint.a) : c);
+    return with_grade ? grade(result) : result;
+}
+
+// Room lights raise the colours by whole levels, ring by ring. On the backdrop the rings' edges are
+// dithered; the scene in front gets a share of the light.
+vec3 lit_up(vec3 c, vec2 p, bool far) {
+    if (uMegaDrive < 0.5) return c;
+    vec2 texel = floor(p * uHiScale);
+    bool odd = mod(texel.x + texel.y, 2.0) > 0.5;
+    vec2 middle = (texel + 0.5) / uHiScale;
+    vec3 steps = vec3(0.0);
+    for (int i = 0; i < 2; i++) {
+        vec4 light = uLight[i];
+        float rings = uLightStep[i].w;
+        float scene_share = uLightTile[i].x;
+        if (light.z <= 0.0 || rings <= 0.0 || (!far && scene_share <= 0.0)) continue;
+        float away = length((middle - light.xy) / light.zw);
+        if (away >= 1.0) continue;
+        float inwards = 4.0 * (1.0 - away);
+        float ring = min(floor(inwards) + 1.0, 4.0);
+        if (far && fract(inwards) < 0.5 && odd) ring -= 1.0;
+        ring = max(0.0, ring - (4.0 - rings));
+        if (!far) ring = floor(ring * scene_share);
+        steps += uLightStep[i].rgb * ring;
+    }
+    steps = floor(steps + 0.25);
+    if (steps == vec3(0.0)) return c;
+    return level_colour(clamp(level_index(c) + steps, 0.0, 7.0));
+}
+
+// The wings get darker towards their ends, dithered between two levels.
+vec3 vignetted(vec3 c, vec2 p) {
+    if (uVignette <= 0.0 || uMegaDrive < 0.5) return c;
+    float out_left = -p.x / max(-uView.x, 1.0);
+    float out_right = (p.x - 256.0) / max(uView.x + uView.z - 256.0, 1.0);
+    float outwards = min(max(out_left, out_right), 1.0);
+    if (outwards <= 0.0) return c;
+    vec3 dark = c * (1.0 - uVignette * outwards);
+    vec3 index = level_index(dark);
+    // level_index rounds: step back where the level lies above the colour.
+    index -= vec3(greaterThan(level_colour(index), dark));
+    index = clamp(index, 0.0, 6.0);
+    vec3 low = level_colour(index);
+    vec3 high = level_colour(index + 1.0);
+    vec3 up = vec3(greaterThan((dark - low) / (high - low),
+                               vec3(coarse_threshold(p * uHiScale))));
+    return mix(low, high, up);
+}
