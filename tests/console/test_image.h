@@ -19,7 +19,9 @@ inline std::vector<uint8_t> numbered_banks(int count) {
     return image;
 }
 
-inline uint8_t bus_read(uint16_t address) { return zbus.read[address >> 10][address & 0x3FF]; }
+inline uint8_t bus_read(uint16_t address) {
+    return zbus.read[address >> 10][address & 0x3FF];
+}
 
 inline void bus_write(uint16_t address, uint8_t value) {
     if (uint8_t* const page = zbus.write[address >> 10]) {
