@@ -1,7 +1,7 @@
 // block_runtime.h: runs the game's code as translated blocks, and interprets where there is none.
 //
-// run_rec() is the machine's usual runner. A block is found by the address in the ROM that PC stands
-// for, one look into a table. Interrupts are offered between blocks only, so the interpreted
+// run_rec() is the machine's usual runner. A block is found by the address in the ROM that PC
+// stands for, one look into a table. Interrupts are offered between blocks only, so the interpreted
 // stretches stop where blocks would: run_interp_blocks(), which only interprets, therefore runs the
 // very same game and shows whether the blocks are right.
 #pragma once
@@ -16,9 +16,9 @@ struct Machine;
 namespace rt {
 
 struct Stats {
-    uint64_t blocks = 0;      // blocks run
-    uint64_t stretches = 0;   // interpreted stretches
-    uint64_t missed = 0;      // places in the ROM where a stretch began because no block starts there
+    uint64_t blocks = 0;     // blocks run
+    uint64_t stretches = 0;  // interpreted stretches
+    uint64_t missed = 0;  // places in the ROM where a stretch began because no block starts there
 };
 extern Stats stats;  // counts since the program started
 

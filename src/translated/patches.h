@@ -10,16 +10,16 @@
 
 namespace engine {
 
-// Switches all patches as TB_PATCH says ("1", "all" or names parted by commas). While the variable is
-// unset the program chooses for itself, and patches_chosen() is false.
+// Switches all patches as TB_PATCH says ("1", "all" or names parted by commas). While the variable
+// is unset the program chooses for itself, and patches_chosen() is false.
 void configure_patches(const char* choice);
 void configure_patches_from_env();
 bool patches_chosen();
 
 bool set_patch(const char* name, bool on);  // false when there is no patch of that name
 
-// The routine engine brackets every trial with these, so that what the patches noted in a trial that
-// is put back counts for nothing.
+// The routine engine brackets every trial with these, so that what the patches noted in a trial
+// that is put back counts for nothing.
 void hooks_trial_begin();
 void hooks_trial_end(bool kept);
 

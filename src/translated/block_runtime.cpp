@@ -1,0 +1,110 @@
+#include "translated/block_runtime.h"
+
+#include <cstdio>
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "console/machine.h"
+#include "translated/generated.h"
+
+namespace rt {
+
+Stats stats;
+
+namespace {
+
+std::vector<const RecBlock*> g_index;                   // by linear ROM address
+std::map<std::pair<int, uint16_t>, uint64_t> g_missed;  // {linear, PC} -> times
+
+// The block that starts at PC, or null.
+const RecBlock* block_at(int linear, uint16_t address) {
+    if (static_cast<size_t>(linear) >= g_index.size()) return nullptr;  // -1 too: code in RAM
+    const RecBlock* block = g_index[linear];
+    return block && static_cast<uint16_t>(block->address) == address ? block : nullptr;
+}
+
+const RecBlock* block_at_pc(const sms::Machine& machine) {
+    return block_at(machine.linear_rom_address(machine.cpu.PC), machine.cpu.PC);
+}
+
+// The loop of both runners; `step` runs a block or a stretch.
+template <typename Step>
+void run(sms::Machine& machine, uint64_t target_cycles, Step step) {
+    Z80& cpu = machine.cpu;
+    while (cpu.cycles < target_cycles) {
+        if (machine.vdp.interrupt_requested() && z80_irq(cpu)) continue;
+        if (cpu.halted) {
+            halt_wait(machine, target_cycles);
+        } else {
+            step(machine);
+        }
+    }
+}
+
+}  // namespace
+
+void init(size_t rom_size) {
+    // The art packs' own thread loads the same ROM while the game's machine rests: the table is the
+    // same then and stays as it is.
+    if (g_index.size() == rom_size) return;
+    g_index.assign(rom_size, nullptr);
+    for (int i = 0; i < rec_block_count; i++) {
+        const RecBlock& block = rec_blocks[i];
+        if (block.linear < rom_size) g_index[block.linear] = &block;
+    }
+}
+
+bool is_block_start(int linear, uint16_t address) {
+    return block_at(linear, address) != nullptr;
+}
+
+void halt_wait(sms::Machine& machine, uint64_t target_cycles) {
+    Z80& cpu = machine.cpu;
+    if (cpu.cycles >= target_cycles) return;
+    const uint64_t steps = (target_cycles - cpu.cycles + 3) / 4;
+    cpu.cycles += 4 * steps;
+    cpu.R = (cpu.R & 0x80) | ((cpu.R + steps) & 0x7F);
+    cpu.ei_shadow = 0;  // as z80_step() does; a loaded state may hold both, and would never wake up
+}
+
+void step_block(sms::Machine& machine) {
+    if (const RecBlock* block = block_at_pc(machine)) {
+        stats.blocks++;
+        block->run(machine.cpu);
+    } else {
+        interpret_until_block(machine, true);
+    }
+}
+
+void interpret_until_block(sms::Machine& machine, bool book_as_missed) {
+    Z80& cpu = machine.cpu;
+    const int linear = machine.linear_rom_address(cpu.PC);
+    if (book_as_missed && linear >= 0 && g_missed[{linear, cpu.PC}]++ == 0) stats.missed++;
+    stats.stretches++;
+    bool ends;
+    do {
+        ends = z80_ends_block(cpu.PC);
+        z80_step(cpu);
+    } while (!ends && !cpu.halted && !block_at_pc(machine));
+}
+
+void run_rec(sms::Machine& machine, uint64_t target_cycles) {
+    run(machine, target_cycles, step_block);
+}
+
+void run_interp_blocks(sms::Machine& machine, uint64_t target_cycles) {
+    run(machine, target_cycles, [](sms::Machine& m) { interpret_until_block(m, false); });
+}
+
+void dump_missed(const char* path) {
+    FILE* file = std::fopen(path, "w");
+    if (!file) return;
+    for (const auto& [place, times] : g_missed) {
+        std::fprintf(file, "%05x %04x %llu\n", place.first, place.second,
+                     static_cast<unsigned long long>(times));
+    }
+    std::fclose(file);
+}
+
+}  // namespace rt
