@@ -141,26 +141,6 @@ void enter_interrupt(Z80& cpu) {
     z80_push16(cpu, cpu.PC);
 }
 
-// Whether an opcode ends a basic block; see z80_ends_block().
-constexpr bool main_ends_block(int op) {
-    if (op < 0x40) return op == 0x31 || (op >= 0x10 && (op & 7) == 0);  // LD SP,nn; DJNZ and JR
-    if (op < 0xC0) return op == 0x76;                                   // HALT
-    switch (op & 7) {
-        case 0:
-        case 2:
-        case 4:
-        case 7:  // RET cc, JP cc, CALL cc, RST
-            return true;
-    }
-    return op == 0xC3 || op == 0xC9 || op == 0xCD ||  // JP, RET, CALL
-           op == 0xE9 || op == 0xF9 || op == 0xFB;    // JP (HL), LD SP,HL, EI
-}
-
-constexpr bool ed_ends_block(int op) {
-    const bool returns = (op & 0xC7) == 0x45, repeats = z80_ed_is_block(op) && (op & 0x10);
-    return returns || repeats || op == 0x7B;  // LD SP,(nn)
-}
-
 }  // namespace
 
 void z80_reset(Z80& cpu) {
@@ -194,8 +174,5 @@ int z80_step(Z80& cpu) {
 }
 
 bool z80_ends_block(uint16_t address) {
-    const uint8_t op = z80_read(address), next = z80_read(address + 1);
-    if (op == 0xED) return ed_ends_block(next);
-    const bool prefixed = op == 0xDD || op == 0xFD;
-    return main_ends_block(prefixed ? next : op);
+    return z80_code_ends_block(z80_read(address), z80_read(address + 1));
 }

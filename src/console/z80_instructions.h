@@ -111,6 +111,27 @@ constexpr int z80_ed_t_states(int op) {
     return columns[op & 7];
 }
 
+// Whether an instruction ends a basic block, by its first two bytes: it may go elsewhere, it loads
+// SP or it changes when interrupts are taken.
+constexpr bool z80_main_ends_block(int op) {
+    if (op < 0x40) return op == 0x31 || (op >= 0x10 && (op & 7) == 0);  // LD SP,nn; DJNZ and JR
+    if (op < 0xC0) return op == 0x76;                                   // HALT
+    const int column = op & 7;  // RET cc, JP cc, CALL cc, RST; JP, RET, CALL, JP (HL), LD SP,HL, EI
+    return column == 0 || column == 2 || column == 4 || column == 7 || op == 0xC3 || op == 0xC9 ||
+           op == 0xCD || op == 0xE9 || op == 0xF9 || op == 0xFB;
+}
+
+constexpr bool z80_ed_ends_block(int op) {
+    const bool returns = (op & 0xC7) == 0x45, repeats = z80_ed_is_block(op) && (op & 0x10);
+    return returns || repeats || op == 0x7B;  // LD SP,(nn)
+}
+
+constexpr bool z80_code_ends_block(int first, int second) {
+    if (first == 0xED) return z80_ed_ends_block(second);
+    const bool prefixed = first == 0xDD || first == 0xFD;
+    return z80_main_ends_block(prefixed ? second : first);
+}
+
 // ---- Operands by their number in the opcode
 
 // B, C, D, E, H, L, (6: memory, not here), A.

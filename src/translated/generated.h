@@ -15,7 +15,8 @@
 
 namespace sms {
 struct Machine;
-}
+extern Machine* g_machine;
+}  // namespace sms
 
 // A block or routine is known by two addresses, and runs only when both match: the linear one says
 // which bytes of the ROM it was made from, the other at which Z80 address they were seen.
@@ -63,6 +64,14 @@ extern const int kOverrideCount;
 extern uint64_t g_clock;
 extern int32_t g_lines;
 
+// Called after every stretch of code that runs for a routine. It counts one line at most, however
+// long the stretch was.
+inline void clock_step(const Z80& cpu) {
+    if (cpu.cycles < g_clock) return;
+    g_lines++;
+    g_clock = cpu.cycles / 228 * 228 + 228;
+}
+
 // A place in the game's code where a patch may act before the instruction at `start` runs.
 struct PatchSite {
     uint32_t patch;  // index into kPatchNames and patch_on
@@ -95,5 +104,27 @@ void spawn_after(Ctx& ctx, const PatchSite& site);
 void spawn_before(Ctx& ctx, const PatchSite& site);
 void spawn_tail(Ctx& ctx, const PatchSite& site);
 }  // namespace hooks
+
+// ---- What only generated code calls
+
+using Hook = void (*)(Ctx& ctx, const PatchSite& site);
+
+// Calls the patch when it is on, and tells whether it was.
+inline bool run_patch(Ctx& ctx, const PatchSite& site, Hook hook) {
+    if (patch_on[site.patch] != 1) return false;
+    hook(ctx, site);
+    return true;
+}
+
+inline bool run_patch(Z80& cpu, const PatchSite& site, Hook hook) {
+    Ctx ctx{sms::g_machine, &cpu};
+    return run_patch(ctx, site, hook);
+}
+
+// The guard at every edge inside a routine. True when it can't go on: its own frame on the stack is
+// gone, or it has run too far ahead. PC holds the address at which the blocks take over.
+inline bool must_leave(Ctx& ctx, uint16_t entry_sp) {
+    return ctx.cpu->SP > entry_sp || ctx.stop();
+}
 
 }  // namespace engine

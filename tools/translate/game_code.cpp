@@ -1,0 +1,199 @@
+#include "game_code.h"
+
+#include <algorithm>
+#include <deque>
+#include <optional>
+
+#include "game_facts.h"
+
+namespace {
+
+constexpr uint32_t kCodeEnd = 0xC000;  // RAM begins here
+
+// Where the bytes that the CPU sees may come from another part of the ROM: no block runs across.
+bool is_slot_edge(uint32_t address) {
+    return address == 0x0400 || address == 0x4000 || address == 0x8000 || address == kCodeEnd;
+}
+
+bool crosses_slot_edge(const Instruction& in) {
+    for (int i = 1; i < in.length; i++) {
+        if (is_slot_edge(in.address + i)) return true;
+    }
+    return false;
+}
+
+class Finder {
+  public:
+    explicit Finder(std::span<const uint8_t> image) : image(image) {}
+
+    void add_entry(uint32_t address) {
+        if (address < kCodeEnd && address < image.size() && starts.insert(address).second) {
+            open.push_back(address);
+        }
+    }
+
+    void follow_all() {
+        while (!open.empty()) {
+            const uint16_t start = open.front();
+            open.pop_front();
+            follow(start);
+        }
+    }
+
+    // From the last to the first, since a block ends where the next one starts.
+    std::map<uint16_t, Block> cut_blocks() const {
+        std::map<uint16_t, Block> blocks;
+        for (auto start = starts.rbegin(); start != starts.rend(); ++start) {
+            if (auto block = cut_block(*start, blocks)) blocks.emplace(*start, std::move(*block));
+        }
+        return blocks;
+    }
+
+  private:
+    void follow(uint16_t start) {
+        std::optional<uint16_t> table;  // what HL was last loaded with: perhaps a jump table
+        for (uint32_t address = start;;) {
+            const auto in = decode(image, address);
+            if (!in || crosses_slot_edge(*in)) return;
+            address = in->next();
+            if (in->is(Instruction::Table::Main, 0x21) && in->index == Z80Index::HL) {
+                table = in->operand;
+            }
+            if (in->ends_block || is_slot_edge(address)) {
+                add_successors(*in, table);
+                return;
+            }
+            if (starts.contains(address)) return;  // followed from there
+        }
+    }
+
+    void add_successors(const Instruction& in, std::optional<uint16_t> table) {
+        switch (in.flow) {
+            case Flow::Return:
+            case Flow::Computed:
+                return;
+            case Flow::Jump:
+                add_entry(in.target);
+                return;
+            case Flow::Call:
+            case Flow::BranchCall:
+                if (table && std::ranges::find(kTableJumps, in.target) != std::end(kTableJumps)) {
+                    add_jump_table(*table);
+                }
+                [[fallthrough]];
+            case Flow::Branch:
+                add_entry(in.target);
+                break;
+            case Flow::Repeat:
+                add_entry(in.address);
+                break;
+            case Flow::Next:
+            case Flow::BranchReturn:
+            case Flow::Halt:
+                break;
+        }
+        add_entry(in.next());
+    }
+
+    // The table's length stands nowhere: it ends where code begins, be it the nearest code that the
+    // table itself points to.
+    void add_jump_table(uint16_t table) {
+        uint32_t end = kCodeEnd;
+        for (uint32_t at = table; at + 1 < end && at + 1 < image.size(); at += 2) {
+            const uint16_t target = image[at] | image[at + 1] << 8;
+            if (target == 0 || target >= kCodeEnd || starts.contains(at)) return;
+            if (target > at) end = std::min<uint32_t>(end, target);
+            add_entry(target);
+        }
+    }
+
+    // Nothing for stretches that hold a HALT or run across a slot's edge: left out as a whole, they
+    // are interpreted with the same breaks for interrupts.
+    std::optional<Block> cut_block(uint16_t start, const std::map<uint16_t, Block>& later) const {
+        Block block;
+        for (uint32_t address = start;;) {
+            const auto in = decode(image, address);
+            if (!in || crosses_slot_edge(*in) || in->flow == Flow::Halt) return std::nullopt;
+            block.instructions.push_back(*in);
+            address = in->next();
+            if (in->ends_block || later.contains(address)) return block;
+            if (is_slot_edge(address)) return std::nullopt;
+        }
+    }
+
+    std::span<const uint8_t> image;
+    std::set<uint16_t> starts;
+    std::deque<uint16_t> open;
+};
+
+std::string label_of(uint16_t address) {
+    for (const KnownPlace& place : kKnownPlaces) {
+        if (place.address == address && place.label) return place.label;
+    }
+    const bool sound = address >= kSoundDriverStart && address <= kSoundDriverEnd;
+    return (sound ? "audioEngine." : "") + ("_LABEL_" + hex(address, 4) + "_");
+}
+
+// The blocks that a routine is made of, or nothing when it can't be run as one: it would change the
+// interrupts, reach code that has no block, or hold a patch that only blocks know.
+std::set<uint16_t> blocks_of_routine(const std::map<uint16_t, Block>& blocks, uint16_t entry,
+                                     const std::set<uint16_t>& entries) {
+    std::set<uint16_t> found;
+    std::vector<uint16_t> open = {entry};
+    while (!open.empty()) {
+        const uint16_t address = open.back();
+        open.pop_back();
+        if ((address != entry && entries.contains(address)) || found.contains(address)) continue;
+        const auto at = blocks.find(address);
+        if (at == blocks.end()) return {};
+        const bool barred = std::ranges::any_of(kSites, [&](const KnownSite& site) {
+            return site.blocks_only && site.start == address;
+        });
+        const Instruction& last = at->second.last();
+        if (barred || last.is(Instruction::Table::Main, 0xFB)) return {};  // EI
+        found.insert(address);
+
+        const bool jumps = last.flow == Flow::Jump || last.flow == Flow::Branch;
+        const bool stops =
+            last.flow == Flow::Jump || last.flow == Flow::Return || last.flow == Flow::Computed;
+        if (jumps) open.push_back(last.target);
+        if (!stops) open.push_back(last.next());
+    }
+    return found;
+}
+
+// Every address that is called, as long as its code can run as a routine. Leaving one out hands its
+// code to those that jump into it, which may rule them out in turn.
+std::vector<Routine> choose_routines(const std::map<uint16_t, Block>& blocks) {
+    std::set<uint16_t> entries;
+    for (const auto& [address, block] : blocks) {
+        const Instruction& last = block.last();
+        const bool calls = last.flow == Flow::Call || last.flow == Flow::BranchCall;
+        if (calls && blocks.contains(last.target)) entries.insert(last.target);
+    }
+    for (const KnownPlace& place : kKnownPlaces) {
+        if (place.label && blocks.contains(place.address)) entries.insert(place.address);
+    }
+    while (true) {
+        std::vector<Routine> routines;
+        for (uint16_t entry : entries) {
+            auto own = blocks_of_routine(blocks, entry, entries);
+            if (!own.empty()) routines.push_back({entry, label_of(entry), std::move(own)});
+        }
+        if (routines.size() == entries.size()) return routines;
+        entries.clear();
+        for (const Routine& routine : routines) entries.insert(routine.address);
+    }
+}
+
+}  // namespace
+
+GameCode find_code(std::span<const uint8_t> image, const std::set<uint16_t>& entries) {
+    Finder finder(image);
+    for (uint16_t entry : entries) finder.add_entry(entry);
+    finder.follow_all();
+    GameCode code;
+    code.blocks = finder.cut_blocks();
+    code.routines = choose_routines(code.blocks);
+    return code;
+}

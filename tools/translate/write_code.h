@@ -1,0 +1,21 @@
+// write_code.h: game code as C++ text.
+//
+// Blocks and routines share the text of their instructions; a routine strings its blocks together
+// with jumps and asks at each edge whether it may go on.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "game_code.h"
+
+// The blocks, or the routines, that begin at addresses from `first` up to `last`.
+std::string blocks_text(const GameCode& code, uint16_t first, uint16_t last);
+std::string routines_text(const GameCode& code, uint16_t first, uint16_t last);
+
+struct RomDigests {
+    std::string sha1;
+    uint32_t crc32 = 0;
+};
+
+std::string tables_text(const GameCode& code, const RomDigests& rom, const RomDigests& other);
