@@ -2,7 +2,7 @@
 //
 //     translate IMAGE FOLDER [--other IMAGE] [--starts FILE] [--any-image]
 //
-// FOLDER receives tables.cpp and, for every 0x800 bytes of code, blocks_XXXX.cpp and
+// FOLDER receives tables.cpp, digests.cpp and, for every 0x800 bytes of code, blocks_XXXX.cpp and
 // routines_XXXX.cpp; a file whose text stays the same isn't touched, so little is compiled again.
 //   --other      the game's other revision, of which only the digests are kept
 //   --starts     more places where code starts, as rt::dump_missed() writes them
@@ -130,7 +130,8 @@ int main(int argc, char** argv) {
 
     const std::filesystem::path folder = paths[1];
     std::filesystem::create_directories(folder);
-    write_if_changed(folder / "tables.cpp", tables_text(code, digests(image), other));
+    write_if_changed(folder / "tables.cpp", tables_text(code));
+    write_if_changed(folder / "digests.cpp", digests_text(digests(image), other));
     for (uint32_t first = 0; first < 0xC000; first += kAddressesPerFile) {
         const uint16_t last = first + kAddressesPerFile - 1;
         const std::string suffix = "_" + hex(first, 4) + ".cpp";

@@ -299,9 +299,13 @@ std::string routines_text(const GameCode& code, uint16_t first, uint16_t last) {
     return kHead + sites.str() + out.str();
 }
 
-std::string tables_text(const GameCode& code, const RomDigests& rom, const RomDigests& other) {
+std::string digests_text(const RomDigests& rom, const RomDigests& other) {
+    return kHead + digest_text("rec_rom", rom) + digest_text("rec_other_rom", other);
+}
+
+std::string tables_text(const GameCode& code) {
     std::ostringstream out;
-    out << kHead << digest_text("rec_rom", rom) << digest_text("rec_other_rom", other);
+    out << kHead;
     for (const auto& entry : code.blocks) {
         out << "void " << name("block", entry.first) << "(Z80&);\n";
     }

@@ -18,4 +18,6 @@ struct RomDigests {
     uint32_t crc32 = 0;
 };
 
-std::string tables_text(const GameCode& code, const RomDigests& rom, const RomDigests& other);
+std::string tables_text(const GameCode& code);
+// Apart from the tables, so that a program which only compares digests links no game code.
+std::string digests_text(const RomDigests& rom, const RomDigests& other);
