@@ -36,6 +36,7 @@ class FlatBus {
     std::array<uint8_t, 0x10000> memory{};
     std::vector<BusAccess> accesses;
     const Z80* watched = nullptr;  // whose cycle count the log notes at ports
+    uint32_t rom_size = 0;         // writes below it are logged and change nothing
 
     FlatBus() {
         assert(!current && "one bus at a time");
@@ -46,7 +47,7 @@ class FlatBus {
             zbus.write[page] = nullptr;  // every write passes the log
         }
         zbus.on_write = [](uint16_t address, uint8_t value) {
-            current->memory[address] = value;
+            if (address >= current->rom_size) current->memory[address] = value;
             current->accesses.push_back({BusAccess::Write, address, value, 0});
         };
         zbus.on_in = [](uint16_t port) {

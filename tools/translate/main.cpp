@@ -6,7 +6,7 @@
 // routines_XXXX.cpp; a file whose text stays the same isn't touched, so little is compiled again.
 //   --other      the game's other revision, of which only the digests are kept
 //   --starts     more places where code starts, as rt::dump_missed() writes them
-//   --any-image  for tests: take an image that isn't the game's
+//   --any-image  for tests: take an image that isn't the game's, and translate only its blocks
 #include <algorithm>
 #include <array>
 #include <cstdio>
@@ -126,7 +126,8 @@ int main(int argc, char** argv) {
         for (const KnownPlace& place : kKnownPlaces) starts.insert(place.address);
         for (const KnownSite& site : kSites) starts.insert(site.start);
     }
-    const GameCode code = find_code(image, starts);
+    GameCode code = find_code(image, starts);
+    if (any_image) code.routines.clear();
 
     const std::filesystem::path folder = paths[1];
     std::filesystem::create_directories(folder);
