@@ -1,11 +1,13 @@
 #include "translated/block_runtime.h"
 
 #include <cstdio>
+#include <cstring>
 #include <map>
 #include <utility>
 #include <vector>
 
 #include "console/machine.h"
+#include "console/z80_ops.h"
 #include "translated/generated.h"
 
 namespace rt {
@@ -28,6 +30,23 @@ const RecBlock* block_at_pc(const sms::Machine& machine) {
     return block_at(machine.linear_rom_address(machine.cpu.PC), machine.cpu.PC);
 }
 
+// Runs a block that may only be waiting for the interrupt. When it comes round with the registers
+// it had, it can but do the same again until the line ends: those rounds are counted, not run.
+void run_waiting_block(const RecBlock& block, Z80& cpu, uint64_t target_cycles) {
+    const Z80 before = cpu;
+    block.run(cpu);
+    Z80 again = cpu;
+    again.R = before.R;
+    again.cycles = before.cycles;
+    if (std::memcmp(&again, &before, sizeof again) != 0 || cpu.cycles >= target_cycles) return;
+
+    const uint64_t t_states = cpu.cycles - before.cycles;
+    const uint64_t rounds = (target_cycles - cpu.cycles + t_states - 1) / t_states;
+    cpu.cycles += rounds * t_states;
+    z80_count_fetches(cpu, rounds * ((cpu.R - before.R) & 0x7F));
+    stats.blocks += rounds;
+}
+
 // The loop of both runners; `step` runs a block or a stretch.
 template <typename Step>
 void run(sms::Machine& machine, uint64_t target_cycles, Step step) {
@@ -37,7 +56,7 @@ void run(sms::Machine& machine, uint64_t target_cycles, Step step) {
         if (cpu.halted) {
             halt_wait(machine, target_cycles);
         } else {
-            step(machine);
+            step();
         }
     }
 }
@@ -90,11 +109,17 @@ void interpret_until_block(sms::Machine& machine, bool book_as_missed) {
 }
 
 void run_rec(sms::Machine& machine, uint64_t target_cycles) {
-    run(machine, target_cycles, step_block);
+    run(machine, target_cycles, [&] {
+        const RecBlock* block = block_at_pc(machine);
+        if (!block) return interpret_until_block(machine, true);
+        stats.blocks++;
+        if (block->waits) return run_waiting_block(*block, machine.cpu, target_cycles);
+        block->run(machine.cpu);
+    });
 }
 
 void run_interp_blocks(sms::Machine& machine, uint64_t target_cycles) {
-    run(machine, target_cycles, [](sms::Machine& m) { interpret_until_block(m, false); });
+    run(machine, target_cycles, [&] { interpret_until_block(machine, false); });
 }
 
 void dump_missed(const char* path) {

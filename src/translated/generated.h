@@ -21,9 +21,12 @@ extern Machine* g_machine;
 // A block or routine is known by two addresses, and runs only when both match: the linear one says
 // which bytes of the ROM it was made from, the other at which Z80 address they were seen.
 struct RecBlock {
-    uint32_t linear;
-    uint32_t address;
-    void (*run)(Z80& cpu);
+    uint32_t linear = 0;
+    uint32_t address = 0;
+    void (*run)(Z80& cpu) = nullptr;
+    // It only reads memory and branches to itself, as the game does while it waits for the
+    // interrupt.
+    bool waits = false;
 };
 extern const RecBlock rec_blocks[];  // in ascending linear order, as are the routines
 extern const int rec_block_count;

@@ -188,6 +188,13 @@ std::vector<Routine> choose_routines(const std::map<uint16_t, Block>& blocks) {
 
 }  // namespace
 
+bool Block::waits() const {
+    const bool comes_back = last().flow == Flow::Branch && last().target == address();
+    return comes_back && !last().is(Instruction::Table::Main, 0x10) &&  // DJNZ counts
+           std::all_of(instructions.begin(), instructions.end() - 1,
+                       [](const Instruction& in) { return in.only_looks(); });
+}
+
 GameCode find_code(std::span<const uint8_t> image, const std::set<uint16_t>& entries) {
     Finder finder(image);
     for (uint16_t entry : entries) finder.add_entry(entry);

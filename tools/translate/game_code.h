@@ -21,6 +21,7 @@ struct Block {
     uint16_t address() const { return instructions.front().address; }
     uint16_t next() const { return instructions.back().next(); }
     const Instruction& last() const { return instructions.back(); }
+    bool waits() const;  // see RecBlock
 };
 
 // All the code that one entry reaches by jumps and by going on, up to returns, computed jumps and

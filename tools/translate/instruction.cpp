@@ -221,6 +221,14 @@ bool Instruction::uses_r() const {
     return is(Table::Ed, 0x4F) || is(Table::Ed, 0x5F);
 }
 
+bool Instruction::only_looks() const {
+    if (table == Table::Cb) return (op & 0xC0) == 0x40;  // BIT
+    if (table != Table::Main) return false;
+    const bool loads_a = op == 0x3A || (op >= 0x78 && op <= 0x7F);
+    const bool computes = (op >= 0x80 && op < 0xC0) || (op >= 0xC0 && (op & 7) == 6);
+    return loads_a || computes;
+}
+
 std::string Instruction::assembler() const {
     switch (table) {
         case Table::Main:

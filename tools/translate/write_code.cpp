@@ -318,7 +318,7 @@ std::string tables_text(const GameCode& code) {
     for (const auto& entry : code.blocks) {
         const std::string address = word(entry.first);
         out << "    {" << address << ", " << address << ", " << name("block", entry.first)
-            << "},\n";
+            << (entry.second.waits() ? ", true},\n" : "},\n");
     }
     out << "    {}};\n"
         << "const int engine::kOverrideCount = " << code.routines.size() << ";\n"
