@@ -3,9 +3,11 @@
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <span>
 #include <utility>
 #include <vector>
 
+#include "base/crc32.h"
 #include "console/machine.h"
 #include "console/z80_ops.h"
 #include "translated/generated.h"
@@ -19,7 +21,18 @@ namespace {
 std::vector<const RecBlock*> g_index;                   // by linear ROM address
 std::map<std::pair<int, uint16_t>, uint64_t> g_missed;  // {linear, PC} -> times
 
-// The block that starts at PC, or null.
+#ifdef DEBUG_BUILD
+// Blocks hold the code's operands as constants: whoever edits the ROM must keep to data.
+void check_code(const RecBlock& block, std::span<const uint8_t> rom) {
+    static bool told = false;
+    if (told || crc32(rom.subspan(block.linear, block.length)) == block.crc32) return;
+    told = true;
+    std::fprintf(stderr, "translated code: the ROM's code at %05x was edited, its block wasn't\n",
+                 block.linear);
+}
+#endif
+
+// The block that starts there, or null.
 const RecBlock* block_at(int linear, uint16_t address) {
     if (static_cast<size_t>(linear) >= g_index.size()) return nullptr;  // -1 too: code in RAM
     const RecBlock* block = g_index[linear];
@@ -27,7 +40,11 @@ const RecBlock* block_at(int linear, uint16_t address) {
 }
 
 const RecBlock* block_at_pc(const sms::Machine& machine) {
-    return block_at(machine.linear_rom_address(machine.cpu.PC), machine.cpu.PC);
+    const RecBlock* block = block_at(machine.linear_rom_address(machine.cpu.PC), machine.cpu.PC);
+#ifdef DEBUG_BUILD
+    if (block) check_code(*block, machine.rom);
+#endif
+    return block;
 }
 
 // Runs a block that may only be waiting for the interrupt. When it comes round with the registers

@@ -27,6 +27,9 @@ struct RecBlock {
     // It only reads memory and branches to itself, as the game does while it waits for the
     // interrupt.
     bool waits = false;
+    // The code that it was made from, so that a debug build notices when somebody edits it.
+    uint16_t length = 0;
+    uint32_t crc32 = 0;
 };
 extern const RecBlock rec_blocks[];  // in ascending linear order, as are the routines
 extern const int rec_block_count;

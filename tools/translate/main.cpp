@@ -131,7 +131,7 @@ int main(int argc, char** argv) {
 
     const std::filesystem::path folder = paths[1];
     std::filesystem::create_directories(folder);
-    write_if_changed(folder / "tables.cpp", tables_text(code));
+    write_if_changed(folder / "tables.cpp", tables_text(code, image));
     write_if_changed(folder / "digests.cpp", digests_text(digests(image), other));
     for (uint32_t first = 0; first < 0xC000; first += kAddressesPerFile) {
         const uint16_t last = first + kAddressesPerFile - 1;

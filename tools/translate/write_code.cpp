@@ -4,6 +4,7 @@
 #include <set>
 #include <sstream>
 
+#include "base/crc32.h"
 #include "game_facts.h"
 #include "translated/generated.h"
 
@@ -303,7 +304,7 @@ std::string digests_text(const RomDigests& rom, const RomDigests& other) {
     return kHead + digest_text("rec_rom", rom) + digest_text("rec_other_rom", other);
 }
 
-std::string tables_text(const GameCode& code) {
+std::string tables_text(const GameCode& code, std::span<const uint8_t> image) {
     std::ostringstream out;
     out << kHead;
     for (const auto& entry : code.blocks) {
@@ -315,10 +316,12 @@ std::string tables_text(const GameCode& code) {
     // An array can't be empty: each ends with a row that its count leaves out.
     out << "const int rec_block_count = " << code.blocks.size() << ";\n"
         << "const RecBlock rec_blocks[] = {\n";
-    for (const auto& entry : code.blocks) {
-        const std::string address = word(entry.first);
-        out << "    {" << address << ", " << address << ", " << name("block", entry.first)
-            << (entry.second.waits() ? ", true},\n" : "},\n");
+    for (const auto& [start, block] : code.blocks) {
+        const std::string address = word(start);
+        const int length = block.next() - start;
+        out << "    {" << address << ", " << address << ", " << name("block", start) << ", "
+            << (block.waits() ? "true" : "false") << ", " << length << ", 0x"
+            << hex(crc32(image.subspan(start, length)), 8) << "},\n";
     }
     out << "    {}};\n"
         << "const int engine::kOverrideCount = " << code.routines.size() << ";\n"

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 
 #include "game_code.h"
@@ -18,6 +19,6 @@ struct RomDigests {
     uint32_t crc32 = 0;
 };
 
-std::string tables_text(const GameCode& code);
+std::string tables_text(const GameCode& code, std::span<const uint8_t> image);
 // Apart from the tables, so that a program which only compares digests links no game code.
 std::string digests_text(const RomDigests& rom, const RomDigests& other);
