@@ -1,0 +1,42 @@
+// playing.h: a game of the test cartridge for tests, run by the interpreter.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "game/game.h"
+#include "game/game_ram.h"
+#include "support/cartridge.h"
+
+inline constexpr uint8_t kUp = 0x01, kDown = 0x02, kLeft = 0x04, kRight = 0x08;
+inline constexpr uint8_t kButton1 = 0x10, kButton2 = 0x20;
+
+// On the title screen's first frame. A game is large, so it lives on the heap.
+inline std::unique_ptr<game::Game> new_game() {
+    auto game = std::make_unique<game::Game>();
+    game->rec = false;
+    std::string error;
+    EXPECT_TRUE(game->load(cartridge_image(), &error)) << error;
+    return game;
+}
+
+// In the first level, just begun.
+inline std::unique_ptr<game::Game> game_in_level() {
+    constexpr uint8_t kLevelRuns = 0x80 | game::ram::kPlay;
+    auto game = new_game();
+    for (int frame = 0; frame < 1000; frame++) {
+        game->frame(frame >= 200 && frame < 205 ? kButton1 : 0, 0, false);
+        if (game::ram::read(game->machine, game::ram::kMode) == kLevelRuns) return game;
+    }
+    ADD_FAILURE() << "the level never began";
+    return game;
+}
+
+// Runs, jumps and punches, differently in every frame of the first minutes.
+inline uint8_t lively_pad(int frame) {
+    uint8_t pad = frame % 200 < 150 ? kRight : kLeft;
+    if (frame % 45 < 14) pad |= kButton2;
+    if (frame % 12 < 3) pad |= kButton1;
+    return pad;
+}
