@@ -9,6 +9,7 @@
 #include "text/texts.h"
 
 using game::RomRead;
+using Bytes = std::vector<uint8_t>;
 
 namespace {
 
@@ -67,7 +68,7 @@ TEST(Rom, ReadsPlainFilesAndTellsWhyNot) {
         {folder.write("good.sms", cartridge_image()), RomRead::ok, ""},
         {folder.write("largest.sms", std::vector<uint8_t>(game::kLargestRomFile)), RomRead::ok, ""},
         {too_large, RomRead::too_large, tr::fill(tr::ROM_NOT_THIS, {{"sha1", "-"}})},
-        {folder.write("empty.sms", {}), RomRead::empty, "empty or can't be read"},
+        {folder.write("empty.sms", Bytes()), RomRead::empty, "empty or can't be read"},
         {folder.path(), RomRead::empty, folder.path()},
         {folder.path("missing.sms"), RomRead::empty, "missing.sms"},
     };
@@ -132,6 +133,6 @@ TEST(Rom, ChoosesTheRightEntryOfAZip) {
     }
     std::vector<uint8_t> bytes;
     const auto cut = make_zip({game});
-    folder.write("cut.zip", {cut.begin(), cut.begin() + cut.size() / 2});
+    folder.write("cut.zip", Bytes(cut.begin(), cut.begin() + cut.size() / 2));
     EXPECT_EQ(game::read_rom(folder.path("cut.zip"), bytes, nullptr), RomRead::zip_bad);
 }

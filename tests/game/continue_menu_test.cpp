@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include "game/playing.h"
+
+namespace {
+
+namespace ram = game::ram;
+
+std::string text_in_row(const game::Game& game, int row) {
+    const sms::Vdp& vdp = game.machine.vdp;
+    std::string text;
+    for (int column = 8; column < 28; column++) {
+        const uint8_t tile = vdp.vram[((vdp.reg[2] & 0x0E) << 10) + 64 * row + 2 * column];
+        text += static_cast<char>(tile + 0x70);
+    }
+    text.erase(text.find_last_not_of(' ') + 1);
+    return text;
+}
+
+// The cartridge's game-over screen, just as the menu comes up. Money in BCD, the shown sum's tenth.
+std::unique_ptr<game::Game> game_over_with(uint8_t money) {
+    auto game = game_in_level();
+    ram::at(game->machine, ram::kLives) = 1;
+    ram::at(game->machine, ram::kMoney) = money;
+    ram::at(game->machine, ram::kMode) = ram::kLifeLost;
+    for (int frame = 0; frame < 600 && game->continue_state == 0; frame++)
+        game->frame(kButton1, 0, false);
+    EXPECT_EQ(game->continue_state, 1);
+    return game;
+}
+
+void press(game::Game& game, uint8_t pad) {
+    game.frame(0, 0, false);
+    game.frame(pad, 0, false);
+}
+
+bool reaches_mode(game::Game& game, uint8_t mode) {
+    for (int frame = 0; frame < 10; frame++) {
+        game.frame(0, 0, false);
+        if (ram::mode(game.machine) == mode) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+TEST(ContinueMenu, GoesOnForMoney) {
+    const auto game = game_over_with(0x50);
+    EXPECT_EQ(text_in_row(*game, 18), "> CONTINUE  400");
+    EXPECT_EQ(text_in_row(*game, 20), "  END");
+    for (int frame = 0; frame < 1000; frame++) game->frame(kButton1, 0, false);
+    EXPECT_EQ(game->continue_state, 1)
+        << "the screen waits, and a button held since before is no answer";
+
+    press(*game, kDown);
+    EXPECT_EQ(text_in_row(*game, 18), "  CONTINUE  400");
+    EXPECT_EQ(text_in_row(*game, 20), "> END");
+    press(*game, kUp);
+
+    // The game wants to see: up, then up with button 2 and its marker set.
+    press(*game, kButton2);
+    EXPECT_EQ(game->machine.pad1, kButton2);
+    EXPECT_EQ(text_in_row(*game, 18), "");
+    game->frame(0, 0, false);
+    EXPECT_EQ(game->machine.pad1, kUp);
+    game->frame(0, 0, false);
+    EXPECT_EQ(game->machine.pad1, kUp | kButton2);
+    EXPECT_TRUE(reaches_mode(*game, ram::kLevelStart));
+    EXPECT_EQ(ram::read(game->machine, ram::kLives), 3);
+    EXPECT_EQ(ram::read(game->machine, ram::kMoney), 0x10);
+}
+
+TEST(ContinueMenu, OnlyEndsWithoutMoney) {
+    const auto game = game_over_with(0x39);
+    EXPECT_EQ(text_in_row(*game, 18), "> END");
+    EXPECT_EQ(text_in_row(*game, 20), "");
+    press(*game, kUp);
+    EXPECT_EQ(text_in_row(*game, 18), "> END");
+    press(*game, kButton1);
+    EXPECT_EQ(game->machine.pad1, 0) << "the game must not take the press for its own";
+    EXPECT_TRUE(reaches_mode(*game, ram::kTitle));
+    game->frame(kButton1, 0, false);
+    EXPECT_EQ(game->continue_state, 0);
+    EXPECT_EQ(game->machine.pad1, kButton1);
+}
