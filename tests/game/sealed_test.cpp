@@ -20,9 +20,10 @@ Bytes packed_art(size_t cut_off = 0) {
             bytes.insert(bytes.end(),
                          {static_cast<uint8_t>(i), static_cast<uint8_t>(picture), 0x30});
         }
-        const size_t pixels = title_art::kAreas[picture % 5].pixels();
-        bytes.insert(bytes.end(), {1, 200});
-        bytes.insert(bytes.end(), pixels - 2, 0);
+        const size_t first_pixel = bytes.size();
+        bytes.resize(first_pixel + title_art::kAreas[picture % 5].pixels());
+        bytes[first_pixel] = 1;
+        bytes[first_pixel + 1] = 200;
     }
     bytes.resize(bytes.size() - cut_off);
     Bytes packed;
