@@ -168,3 +168,44 @@ TEST(FoodSwaps, LeaveNoTraceWhenUndone) {
     std::copy(rice.extra.begin(), rice.extra.end(), &expected->vdp.vram[0x2C00]);
     EXPECT_TRUE(vram == expected->vdp.vram);
 }
+
+// Shows the hamburger for a while, in the cartridge's first level, and takes a state meanwhile.
+TEST(FoodChoice, CanBeTakenBackInTheRunningGame) {
+    const auto plain = game_in_level();
+    const auto changed = game_in_level();
+    std::vector<uint8_t> state;
+    for (int frame = 0; frame < 200; frame++) {
+        plain->frame(lively_pad(frame), 0, false);
+        changed->food_choice = frame >= 20 && frame < 150 ? food::kHamburger : food::kRiceBall;
+        changed->frame(lively_pad(frame), 0, false);
+        const bool same = changed->machine.vdp.vram == plain->machine.vdp.vram;
+        ASSERT_EQ(same, changed->food_choice == food::kRiceBall) << frame;
+        EXPECT_EQ(changed->options.food_tiles == nullptr, same);
+        if (frame == 100) changed->snapshot(state);
+    }
+    const auto elsewhere = new_game();
+    ASSERT_TRUE(elsewhere->restore(state, nullptr));
+    elsewhere->frame(0, 0, false);
+    food::Set rice;
+    ASSERT_TRUE(food::read_set(cartridge_image(), rice));
+    EXPECT_TRUE(
+        std::equal(rice.tiles, rice.tiles + food::kItemSize, &elsewhere->machine.vdp.vram[0x21A0]))
+        << "the state was saved with the other food";
+}
+
+TEST(FoodChoice, KeepsTheFoodOfAnotherRom) {
+    const TempFolder folder;
+    const auto game = new_game();
+    bool is_hamburger = false;
+    EXPECT_FALSE(game->keep_food(rom_with_food(15), &is_hamburger)) << "no folder to keep it in";
+    game->data_dir = folder.path();
+    EXPECT_TRUE(game->keep_food(rom_with_food(15), &is_hamburger));
+    EXPECT_TRUE(is_hamburger);
+    EXPECT_FALSE(game->keep_food(rom_with_food(15), &is_hamburger)) << "known already";
+
+    game->food_choice = food::kHamburger;
+    game->frame(0, 0, false);
+    const food::Set kept = set_of(rom_with_food(15));
+    ASSERT_NE(game->options.food_tiles, nullptr);
+    EXPECT_TRUE(std::equal(kept.tiles, kept.tiles + food::kItemSize, game->options.food_tiles));
+}
