@@ -71,10 +71,10 @@ struct PipelineDesc {
     int32_t stride = 0;          // bytes of one vertex in buffer 0
     int32_t instance_stride = 0;
     std::vector<VertexAttr> attrs = {};
-    bool strip = false;  // a triangle strip in place of a list
-    bool blend = false;  // with the source's alpha
-    bool depth = false;  // nearer than what is stored passes, and is stored
-    uint8_t targets = 1;  // 0 makes a pipeline that draws depth only
+    bool strip = false;             // a triangle strip in place of a list
+    bool blend = false;             // with the source's alpha
+    bool depth = false;             // nearer than what is stored passes, and is stored
+    uint8_t targets = 1;            // 0 makes a pipeline that draws depth only
     Format format = Format::RGBA8;  // of the colour target, unless it is the window
     bool to_window = false;
 };
@@ -93,7 +93,7 @@ struct Capture {
 };
 
 class Device {
-public:
+  public:
     // The caller destroys its textures, buffers and pipelines first.
     virtual ~Device() = default;
     virtual const char* name() const = 0;
@@ -102,8 +102,9 @@ public:
     // error. The contents are undefined until drawn into or updated.
     virtual Texture* make_texture(int w, int h, Format format, int usage, bool linear,
                                   bool depth_compare) = 0;
-    // Replaces a rectangle. `row_pixels` is the distance from one row of `pixels` to the next. False
-    // when the pixels were lost: whoever remembers what the texture holds must forget it then.
+    // Replaces a rectangle. `row_pixels` is the distance from one row of `pixels` to the next.
+    // False when the pixels were lost: whoever remembers what the texture holds must forget it
+    // then.
     virtual bool update_texture(Texture* t, int x, int y, int w, int h, const void* pixels,
                                 int row_pixels) = 0;
     virtual Buffer* make_buffer(size_t bytes) = 0;

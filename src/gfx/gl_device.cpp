@@ -148,7 +148,7 @@ void send_uniforms(UniformBlock& block, GLuint buffer, GLuint binding) {
 }
 
 class GLDevice final : public SharedDevice {
-public:
+  public:
     GLDevice() {
         gl::glGenVertexArrays(1, &vao);
         gl::glBindVertexArray(vao);
@@ -189,12 +189,12 @@ public:
     bool has_window_copy() const override { return target != nullptr; }
     void finish() override { gl::glFinish(); }
 
-private:
+  private:
     GLuint framebuffer(const Texture* colour, const Texture* depth);
     void capture(int w, int h);
 
     GLuint vao = 0;
-    GLTex* target = nullptr;                                    // stands for the window
+    GLTex* target = nullptr;                                   // stands for the window
     std::map<std::pair<GLuint, GLuint>, GLuint> framebuffers;  // by colour and depth texture
 };
 
@@ -218,8 +218,8 @@ Texture* GLDevice::make_texture(int w, int h, Format format, int, bool linear, b
     gl::glBindTexture(GL_TEXTURE_2D, t->id);
     const PixelFormat pixel = pixel_format(format);
     drop_old_errors();
-    gl::glTexImage2D(GL_TEXTURE_2D, 0, pixel.stored, std::max(w, 1), std::max(h, 1), 0, pixel.layout,
-                     pixel.type, nullptr);
+    gl::glTexImage2D(GL_TEXTURE_2D, 0, pixel.stored, std::max(w, 1), std::max(h, 1), 0,
+                     pixel.layout, pixel.type, nullptr);
     if (const GLenum error = gl::glGetError(); error != GL_NO_ERROR) {
         std::fprintf(stderr, "gfx: texture %dx%d: %s\n", w, h,
                      error == GL_INVALID_VALUE ? "larger than this GPU takes" : "out of memory");
@@ -259,7 +259,8 @@ bool GLDevice::upload_buffer(Buffer* b, const void* data, size_t bytes) {
 
 Pipeline* GLDevice::make_pipeline(const PipelineDesc& desc, std::string* err) {
     auto pipe = std::make_unique<GLPipe>();
-    if (!pipe->start(desc, err) || !link(*pipe, *find_program(pipe->desc.name), err)) return nullptr;
+    if (!pipe->start(desc, err) || !link(*pipe, *find_program(pipe->desc.name), err))
+        return nullptr;
 
     gl::glUseProgram(pipe->program);
     pipe->vertex_ubo = make_uniform_buffer(pipe->program, pipe->vertex, kVertexBlock);
@@ -303,13 +304,15 @@ GLuint GLDevice::framebuffer(const Texture* colour, const Texture* depth) {
     gl::glGenFramebuffers(1, &buffer);
     gl::glBindFramebuffer(GL_FRAMEBUFFER, buffer);
     if (colour) {
-        gl::glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, id_of(colour), 0);
+        gl::glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D,
+                                   id_of(colour), 0);
     } else {
         gl::glDrawBuffer(GL_NONE);
         gl::glReadBuffer(GL_NONE);
     }
     if (depth) {
-        gl::glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, id_of(depth), 0);
+        gl::glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, id_of(depth),
+                                   0);
     }
     if (gl::glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) {
         std::fprintf(stderr, "gfx: framebuffer incomplete\n");
@@ -351,7 +354,8 @@ void GLDevice::use_pipeline(Pipeline* p) {
     gl::glUseProgram(pipe->program);
     if (pipe->desc.blend) {
         gl::glEnable(GL_BLEND);
-        gl::glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+        gl::glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE,
+                                GL_ONE_MINUS_SRC_ALPHA);
     } else {
         gl::glDisable(GL_BLEND);
     }
@@ -401,7 +405,8 @@ void GLDevice::capture(int w, int h) {
     Capture picture{w, rows.count, std::vector<uint32_t>(size_t(w) * rows.count)};
     if (rows.count > 0) {
         drop_old_errors();
-        gl::glReadPixels(0, rows.first, w, rows.count, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels.data());
+        gl::glReadPixels(0, rows.first, w, rows.count, GL_RGBA, GL_UNSIGNED_BYTE,
+                         picture.pixels.data());
         if (gl::glGetError() != GL_NO_ERROR) {
             std::fprintf(stderr, "gfx: a picture could not be captured\n");
             return;

@@ -36,7 +36,7 @@ struct ShaderStage {
     const char* glsl;
     uint32_t block_size;     // up to the end of the last member, not rounded; 0: no uniforms
     const char* block_name;  // "VertUniforms", "FragUniforms" or empty
-    std::span<const UniformMember> members;  // by offset
+    std::span<const UniformMember> members;    // by offset
     std::span<const SamplerBinding> samplers;  // by name; their bindings are 0, 1, 2 ...
     std::span<const StageInput> inputs;        // by name
 };

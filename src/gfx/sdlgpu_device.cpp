@@ -87,7 +87,7 @@ struct OwnedGpu {
 };
 
 class SDLDevice final : public SharedDevice {
-public:
+  public:
     SDLDevice(SDL_GPUDevice* gpu, SDL_Window* shown_in)
         : owned{gpu, shown_in}, device(gpu), window(shown_in), uploads(gpu) {}
     ~SDLDevice() override;
@@ -126,7 +126,7 @@ public:
     bool has_window_copy() const override { return keep_copy && copy.texture; }
     void finish() override;
 
-private:
+  private:
     SDL_GPUTextureFormat gpu_format(Format format) const;
     SDL_GPUTexture* make_gpu_texture(int w, int h, SDL_GPUTextureFormat format,
                                      SDL_GPUTextureUsageFlags usage);
@@ -142,7 +142,8 @@ private:
     void drop_copy();
 
     SDL_GPUTransferBuffer* take_download_buffer(uint32_t bytes);
-    bool download(SDL_GPUTexture* texture, int first_row, int w, int h, SDL_GPUTransferBuffer* into);
+    bool download(SDL_GPUTexture* texture, int first_row, int w, int h,
+                  SDL_GPUTransferBuffer* into);
     bool copy_out(SDL_GPUTransferBuffer* transfer, bool blue_first, std::vector<uint32_t>& out);
     bool submit_captured();
     void collect_capture();
@@ -156,7 +157,8 @@ private:
     SDL_GPUSampler* samplers[kSamplers] = {};
     Uploads uploads;
 
-    SDL_GPUCommandBuffer* cmd = nullptr;  // this frame's commands; at most one of the two passes is open
+    SDL_GPUCommandBuffer* cmd =
+        nullptr;  // this frame's commands; at most one of the two passes is open
     SDL_GPURenderPass* pass = nullptr;
     SDL_GPUCopyPass* copy_pass = nullptr;
     SDL_GPUTextureFormat pass_format = SDL_GPU_TEXTUREFORMAT_INVALID;
@@ -171,7 +173,7 @@ private:
     double acquire_wait = 0;
     int frames = 2;
 
-    std::vector<Readback> pending;  // oldest first
+    std::vector<Readback> pending;             // oldest first
     std::vector<SDL_GPUTransferBuffer*> pool;  // download buffers to use again, all of pool_size
     uint32_t pool_size = 0;
 };
@@ -190,7 +192,8 @@ bool SDLDevice::start(bool vsync, std::string* err) {
     if (window) swapchain_format = SDL_GetGPUSwapchainTextureFormat(device, window);
 
     for (const SDL_GPUTextureFormat format :
-         {SDL_GPU_TEXTUREFORMAT_D32_FLOAT, SDL_GPU_TEXTUREFORMAT_D24_UNORM, SDL_GPU_TEXTUREFORMAT_D16_UNORM}) {
+         {SDL_GPU_TEXTUREFORMAT_D32_FLOAT, SDL_GPU_TEXTUREFORMAT_D24_UNORM,
+          SDL_GPU_TEXTUREFORMAT_D16_UNORM}) {
         if (SDL_GPUTextureSupportsFormat(
                 device, format, SDL_GPU_TEXTURETYPE_2D,
                 SDL_GPU_TEXTUREUSAGE_SAMPLER | SDL_GPU_TEXTUREUSAGE_DEPTH_STENCIL_TARGET)) {
@@ -376,7 +379,8 @@ SDL_GPUShader* SDLDevice::make_shader(const char* program, const ShaderStage& st
     info.num_uniform_buffers = stage.block_size ? 1 : 0;
     SDL_GPUShader* shader = SDL_CreateGPUShader(device, &info);
     if (!shader) {
-        fail(err, std::string(program) + (is_vertex ? " vertex" : " fragment") + " shader: " + SDL_GetError());
+        fail(err, std::string(program) + (is_vertex ? " vertex" : " fragment") +
+                      " shader: " + SDL_GetError());
     }
     return shader;
 }
@@ -393,7 +397,8 @@ SDL_GPUGraphicsPipeline* SDLDevice::pipeline_for(GPipe& pipe, SDL_GPUTextureForm
             SDL_GPU_VERTEXELEMENTFORMAT_FLOAT, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT2,
             SDL_GPU_VERTEXELEMENTFORMAT_FLOAT3, SDL_GPU_VERTEXELEMENTFORMAT_FLOAT4};
         const int floats = std::clamp(attr.source.components, 1, 4);
-        attrs.push_back({attr.location, attr.source.slot, kFloats[floats - 1], uint32_t(attr.source.offset)});
+        attrs.push_back(
+            {attr.location, attr.source.slot, kFloats[floats - 1], uint32_t(attr.source.offset)});
     }
     const SDL_GPUVertexBufferDescription vertex_buffers[kBufferSlots] = {
         {0, uint32_t(desc.stride), SDL_GPU_VERTEXINPUTRATE_VERTEX, 0},
@@ -416,7 +421,8 @@ SDL_GPUGraphicsPipeline* SDLDevice::pipeline_for(GPipe& pipe, SDL_GPUTextureForm
     info.vertex_input_state.num_vertex_buffers = pipe.uses_instances ? 2 : 1;
     info.vertex_input_state.vertex_attributes = attrs.data();
     info.vertex_input_state.num_vertex_attributes = attrs.size();
-    info.primitive_type = desc.strip ? SDL_GPU_PRIMITIVETYPE_TRIANGLESTRIP : SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
+    info.primitive_type =
+        desc.strip ? SDL_GPU_PRIMITIVETYPE_TRIANGLESTRIP : SDL_GPU_PRIMITIVETYPE_TRIANGLELIST;
     info.depth_stencil_state.compare_op = SDL_GPU_COMPAREOP_LESS;
     info.depth_stencil_state.enable_depth_test = desc.depth;
     info.depth_stencil_state.enable_depth_write = desc.depth;
@@ -432,12 +438,13 @@ SDL_GPUGraphicsPipeline* SDLDevice::pipeline_for(GPipe& pipe, SDL_GPUTextureForm
 Pipeline* SDLDevice::make_pipeline(const PipelineDesc& desc, std::string* err) {
     auto pipe = std::make_unique<GPipe>();
     if (!pipe->start(desc, err)) return nullptr;
-    pipe->uses_instances =
-        std::ranges::any_of(pipe->attrs, [](const BoundAttr& attr) { return attr.source.slot == 1; });
+    pipe->uses_instances = std::ranges::any_of(
+        pipe->attrs, [](const BoundAttr& attr) { return attr.source.slot == 1; });
 
     const char* program = pipe->desc.name;
     pipe->vertex_shader = make_shader(program, *pipe->vertex.stage, true, err);
-    if (pipe->vertex_shader) pipe->fragment_shader = make_shader(program, *pipe->fragment.stage, false, err);
+    if (pipe->vertex_shader)
+        pipe->fragment_shader = make_shader(program, *pipe->fragment.stage, false, err);
     bool made = pipe->fragment_shader;
     if (made && !pipeline_for(*pipe, desc.to_window ? swapchain_format : gpu_format(desc.format))) {
         made = fail(err, std::string(program) + ": pipeline: " + SDL_GetError());
@@ -523,7 +530,8 @@ Texture* SDLDevice::window_target(int* w, int* h) {
     swap.texture = nullptr;
     acquired = false;
     if (acquire_late) {
-        if (!SDL_GetWindowSizeInPixels(window, &swap.w, &swap.h) || swap.w <= 0 || swap.h <= 0) return nullptr;
+        if (!SDL_GetWindowSizeInPixels(window, &swap.w, &swap.h) || swap.w <= 0 || swap.h <= 0)
+            return nullptr;
         acquire_wait = 0;
     } else {
         end_passes();
@@ -538,14 +546,16 @@ Texture* SDLDevice::window_target(int* w, int* h) {
         copy.w = swap.w;
         copy.h = swap.h;
         copy.gpu_format = swapchain_format;
-        copy.texture = make_gpu_texture(copy.w, copy.h, swapchain_format,
-                                        SDL_GPU_TEXTUREUSAGE_SAMPLER | SDL_GPU_TEXTUREUSAGE_COLOR_TARGET);
+        copy.texture =
+            make_gpu_texture(copy.w, copy.h, swapchain_format,
+                             SDL_GPU_TEXTUREUSAGE_SAMPLER | SDL_GPU_TEXTUREUSAGE_COLOR_TARGET);
     }
     copy_used = copy.texture;
     return copy_used ? &copy : &swap;
 }
 
-void SDLDevice::begin_pass(Texture* colour, Texture* depth, const float* clear_rgba, bool clear_depth) {
+void SDLDevice::begin_pass(Texture* colour, Texture* depth, const float* clear_rgba,
+                           bool clear_depth) {
     end_passes();
     if (!open_commands()) return;
     if (colour == &swap && !acquired) acquire_swapchain();
@@ -557,7 +567,8 @@ void SDLDevice::begin_pass(Texture* colour, Texture* depth, const float* clear_r
         pass_format = target.gpu_format;
         colour_info.texture = target.texture;
         colour_info.load_op = clear_rgba ? SDL_GPU_LOADOP_CLEAR : SDL_GPU_LOADOP_LOAD;
-        if (clear_rgba) colour_info.clear_color = {clear_rgba[0], clear_rgba[1], clear_rgba[2], clear_rgba[3]};
+        if (clear_rgba)
+            colour_info.clear_color = {clear_rgba[0], clear_rgba[1], clear_rgba[2], clear_rgba[3]};
         colour_info.store_op = SDL_GPU_STOREOP_STORE;
     }
     SDL_GPUDepthStencilTargetInfo depth_info = {};
@@ -616,7 +627,8 @@ void SDLDevice::draw(int count, int first) {
         SDL_PushGPUVertexUniformData(cmd, 0, pipe.vertex.bytes.data(), pipe.vertex.bytes.size());
     }
     if (pipe.fragment.dirty && !pipe.fragment.bytes.empty()) {
-        SDL_PushGPUFragmentUniformData(cmd, 0, pipe.fragment.bytes.data(), pipe.fragment.bytes.size());
+        SDL_PushGPUFragmentUniformData(cmd, 0, pipe.fragment.bytes.data(),
+                                       pipe.fragment.bytes.size());
     }
     pipe.vertex.dirty = pipe.fragment.dirty = false;
     if (texture_count > 0) SDL_BindGPUFragmentSamplers(pass, 0, textures, texture_count);
@@ -653,7 +665,8 @@ bool SDLDevice::set_vsync(bool on) {
     if (!window) return true;
     SDL_GPUPresentMode mode = SDL_GPU_PRESENTMODE_VSYNC;
     if (!on) {
-        for (const SDL_GPUPresentMode free : {SDL_GPU_PRESENTMODE_IMMEDIATE, SDL_GPU_PRESENTMODE_MAILBOX}) {
+        for (const SDL_GPUPresentMode free :
+             {SDL_GPU_PRESENTMODE_IMMEDIATE, SDL_GPU_PRESENTMODE_MAILBOX}) {
             if (SDL_WindowSupportsGPUPresentMode(device, window, free)) {
                 mode = free;
                 break;
@@ -699,7 +712,8 @@ SDL_GPUTransferBuffer* SDLDevice::take_download_buffer(uint32_t bytes) {
         pool.pop_back();
         return buffer;
     }
-    for (SDL_GPUTransferBuffer* buffer : std::exchange(pool, {})) SDL_ReleaseGPUTransferBuffer(device, buffer);
+    for (SDL_GPUTransferBuffer* buffer : std::exchange(pool, {}))
+        SDL_ReleaseGPUTransferBuffer(device, buffer);
     pool_size = bytes;
     const SDL_GPUTransferBufferCreateInfo info = {
         .usage = SDL_GPU_TRANSFERBUFFERUSAGE_DOWNLOAD, .size = bytes, .props = 0};
@@ -707,7 +721,8 @@ SDL_GPUTransferBuffer* SDLDevice::take_download_buffer(uint32_t bytes) {
 }
 
 // Records the way back of some rows of a texture.
-bool SDLDevice::download(SDL_GPUTexture* texture, int first_row, int w, int h, SDL_GPUTransferBuffer* into) {
+bool SDLDevice::download(SDL_GPUTexture* texture, int first_row, int w, int h,
+                         SDL_GPUTransferBuffer* into) {
     if (!into || !open_copy_pass()) return false;
     SDL_GPUTextureRegion from = {};
     from.texture = texture;
@@ -721,7 +736,8 @@ bool SDLDevice::download(SDL_GPUTexture* texture, int first_row, int w, int h, S
 }
 
 // Fills `out`, which has its size already, with bytes R, G, B, A.
-bool SDLDevice::copy_out(SDL_GPUTransferBuffer* transfer, bool blue_first, std::vector<uint32_t>& out) {
+bool SDLDevice::copy_out(SDL_GPUTransferBuffer* transfer, bool blue_first,
+                         std::vector<uint32_t>& out) {
     const void* pixels = SDL_MapGPUTransferBuffer(device, transfer, false);
     if (!pixels) return false;
     std::memcpy(out.data(), pixels, out.size() * 4);
@@ -736,8 +752,9 @@ bool SDLDevice::read_pixels(Texture* t, std::vector<uint32_t>& out) {
     if (t == &swap) return false;  // the window's own image can't be read, only its kept copy
     const GTex& source = *static_cast<GTex*>(t);
     out.assign(size_t(t->w) * t->h, 0);
-    const SDL_GPUTransferBufferCreateInfo info = {
-        .usage = SDL_GPU_TRANSFERBUFFERUSAGE_DOWNLOAD, .size = uint32_t(out.size() * 4), .props = 0};
+    const SDL_GPUTransferBufferCreateInfo info = {.usage = SDL_GPU_TRANSFERBUFFERUSAGE_DOWNLOAD,
+                                                  .size = uint32_t(out.size() * 4),
+                                                  .props = 0};
     SDL_GPUTransferBuffer* transfer = SDL_CreateGPUTransferBuffer(device, &info);
     SDL_GPUFence* fence = nullptr;
     bool done = download(source.texture, 0, t->w, t->h, transfer) && submit(&fence);
@@ -793,7 +810,8 @@ void SDLDevice::collect_capture() {
 
 bool SDLDevice::take_captures(std::vector<Capture>& out) {
     while (!pending.empty()) collect_capture();
-    for (SDL_GPUTransferBuffer* buffer : std::exchange(pool, {})) SDL_ReleaseGPUTransferBuffer(device, buffer);
+    for (SDL_GPUTransferBuffer* buffer : std::exchange(pool, {}))
+        SDL_ReleaseGPUTransferBuffer(device, buffer);
     if (!keep_copy && !copy_used) drop_copy();
     out = std::exchange(captures, {});
     return !out.empty();
@@ -802,7 +820,8 @@ bool SDLDevice::take_captures(std::vector<Capture>& out) {
 // The number that TB_FRAMES_IN_FLIGHT asks for, else 2. A third frame hides uneven frame times on
 // fast screens but delays the player's input by one more picture.
 int wanted_frames_in_flight(SDL_Window* window) {
-    if (env_is_set("TB_FRAMES_IN_FLIGHT")) return std::clamp(int(env_number("TB_FRAMES_IN_FLIGHT")), 1, 3);
+    if (env_is_set("TB_FRAMES_IN_FLIGHT"))
+        return std::clamp(int(env_number("TB_FRAMES_IN_FLIGHT")), 1, 3);
     static const bool three_when_fast = env_number("TB_MAC_FIF2_OLD") != 0;
     const SDL_DisplayMode* mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
     return three_when_fast && mode && mode->refresh_rate >= 100 ? 3 : 2;
@@ -816,8 +835,9 @@ bool have_sdlgpu() {
 
 Device* make_sdlgpu_device(void* window_pointer, const char* driver, bool vsync, std::string* err) {
     SDL_Window* window = static_cast<SDL_Window*>(window_pointer);
-    SDL_GPUDevice* gpu = SDL_CreateGPUDevice(SDL_GPU_SHADERFORMAT_SPIRV | SDL_GPU_SHADERFORMAT_MSL,
-                                             env_is_set("TB_GPU_DEBUG"), driver && *driver ? driver : nullptr);
+    SDL_GPUDevice* gpu =
+        SDL_CreateGPUDevice(SDL_GPU_SHADERFORMAT_SPIRV | SDL_GPU_SHADERFORMAT_MSL,
+                            env_is_set("TB_GPU_DEBUG"), driver && *driver ? driver : nullptr);
     if (!gpu) {
         fail(err, std::string("no GPU device: ") + SDL_GetError());
         return nullptr;

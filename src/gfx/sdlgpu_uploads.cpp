@@ -22,7 +22,8 @@ UploadSpace Uploads::take(size_t bytes) {
         if (void* start = SDL_MapGPUTransferBuffer(device, ring, cycle)) {
             if (cycle) next_free = 0;
             restart = false;
-            return {ring, next_free, uint32_t(size), static_cast<uint8_t*>(start) + next_free, false};
+            return {ring, next_free, uint32_t(size), static_cast<uint8_t*>(start) + next_free,
+                    false};
         }
     }
     SDL_GPUTransferBuffer* own = make(size);

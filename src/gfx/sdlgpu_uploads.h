@@ -27,7 +27,7 @@ struct UploadSpace {
 };
 
 class Uploads {
-public:
+  public:
     explicit Uploads(SDL_GPUDevice* gpu) : device(gpu) {}
     ~Uploads() { SDL_ReleaseGPUTransferBuffer(device, ring); }
     Uploads(const Uploads&) = delete;
@@ -39,7 +39,7 @@ public:
     // The frame's commands are on their way to the GPU: the next upload starts a new round.
     void next_round() { restart = true; }
 
-private:
+  private:
     SDL_GPUTransferBuffer* make(size_t size);
 
     SDL_GPUDevice* device;

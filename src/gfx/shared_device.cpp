@@ -23,7 +23,9 @@ bool SharedPipeline::start(const PipelineDesc& wanted, std::string* err) {
     fragment = {program->fragment, std::vector<uint8_t>(program->fragment->block_size)};
 
     for (const StageInput& input : program->vertex->inputs) {
-        const auto named = [&](const VertexAttr& attr) { return !std::strcmp(attr.name, input.name); };
+        const auto named = [&](const VertexAttr& attr) {
+            return !std::strcmp(attr.name, input.name);
+        };
         const auto found = std::find_if(desc.attrs.rbegin(), desc.attrs.rend(), named);
         if (found == desc.attrs.rend()) {
             return fail(err, std::string(desc.name) + ": no vertex attribute for " + input.name);
@@ -43,7 +45,8 @@ bool UniformBlock::set(const char* name, const void* data, size_t size) {
     const size_t elements = member->count < 2 ? 1 : std::min<size_t>(member->count, whole_elements);
     for (size_t i = 0; i < elements; i++) {
         const size_t from = i * member->size;
-        std::memcpy(&bytes[member->offset + i * member->stride], static_cast<const uint8_t*>(data) + from,
+        std::memcpy(&bytes[member->offset + i * member->stride],
+                    static_cast<const uint8_t*>(data) + from,
                     std::min<size_t>(member->size, size - from));
     }
     dirty = true;

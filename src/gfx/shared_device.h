@@ -1,5 +1,5 @@
-// shared_device.h: the half of a device that needs no GPU, the same for both of them: which uniform,
-// texture and attribute a name means, and what the next draw will use.
+// shared_device.h: the half of a device that needs no GPU, the same for both of them: which
+// uniform, texture and attribute a name means, and what the next draw will use.
 //
 // A device derives its pipelines from SharedPipeline and itself from SharedDevice. Only the devices
 // include this.
@@ -41,13 +41,13 @@ struct SharedPipeline : Pipeline {
 };
 
 class SharedDevice : public Device {
-public:
+  public:
     void set_uniform(const char* name, const void* data, size_t bytes) override;
     void set_texture(const char* name, Texture* t) override;
     void set_vertex_buffer(Buffer* b, int slot) override { buffers[slot] = b; }
     void set_capture(bool on, int first_row, int last_row) override;
 
-protected:
+  protected:
     // A freed object must not stay where a later draw would still find it.
     void forget(const Texture* t);
     void forget(const Buffer* b);

@@ -51,7 +51,18 @@ constexpr Picture kPictures[] = {
 };
 
 enum MarkKind : uint8_t {
-    kAcute, kGrave, kCircumflex, kCaron, kTilde, kDiaeresis, kRing, kBreve, kDot, kCedilla, kOgonek, kStroke,
+    kAcute,
+    kGrave,
+    kCircumflex,
+    kCaron,
+    kTilde,
+    kDiaeresis,
+    kRing,
+    kBreve,
+    kDot,
+    kCedilla,
+    kOgonek,
+    kStroke,
 };
 
 struct Mark {
@@ -82,25 +93,32 @@ struct Accented {
 };
 
 constexpr Accented kAccented[] = {
-    {U'À', kGrave, 'A'}, {U'Á', kAcute, 'A'}, {U'Â', kCircumflex, 'A'}, {U'Ã', kTilde, 'A'},
-    {U'Ä', kDiaeresis, 'A'}, {U'Å', kRing, 'A'}, {U'Ç', kCedilla, 'C'}, {U'È', kGrave, 'E'},
-    {U'É', kAcute, 'E'}, {U'Ê', kCircumflex, 'E'}, {U'Ë', kDiaeresis, 'E'}, {U'Ì', kGrave, 'I'},
-    {U'Í', kAcute, 'I'}, {U'Î', kCircumflex, 'I'}, {U'Ï', kDiaeresis, 'I'}, {U'Ñ', kTilde, 'N'},
-    {U'Ò', kGrave, 'O'}, {U'Ó', kAcute, 'O'}, {U'Ô', kCircumflex, 'O'}, {U'Õ', kTilde, 'O'},
-    {U'Ö', kDiaeresis, 'O'}, {U'Ù', kGrave, 'U'}, {U'Ú', kAcute, 'U'}, {U'Û', kCircumflex, 'U'},
-    {U'Ü', kDiaeresis, 'U'}, {U'Ý', kAcute, 'Y'}, {U'Ą', kOgonek, 'A'}, {U'Ć', kAcute, 'C'},
-    {U'Č', kCaron, 'C'}, {U'Ę', kOgonek, 'E'}, {U'Ě', kCaron, 'E'}, {U'Ğ', kBreve, 'G'},
-    {U'İ', kDot, 'I'}, {U'Ł', kStroke, 'L'}, {U'Ń', kAcute, 'N'}, {U'Ň', kCaron, 'N'},
-    {U'Ř', kCaron, 'R'}, {U'Ś', kAcute, 'S'}, {U'Ş', kCedilla, 'S'}, {U'Š', kCaron, 'S'},
-    {U'Ţ', kCedilla, 'T'}, {U'Ť', kCaron, 'T'}, {U'Ů', kRing, 'U'}, {U'Ű', kDiaeresis, 'U'},
-    {U'Ÿ', kDiaeresis, 'Y'}, {U'Ź', kAcute, 'Z'}, {U'Ż', kDot, 'Z'}, {U'Ž', kCaron, 'Z'},
-    {U'Ā', kDot, 'A'}, {U'Ă', kBreve, 'A'}, {U'Ĉ', kCircumflex, 'C'}, {U'Ċ', kDot, 'C'},
-    {U'Ď', kCaron, 'D'}, {U'Đ', kStroke, 'D'}, {U'Ē', kDot, 'E'}, {U'Ė', kDot, 'E'},
-    {U'Ĝ', kCircumflex, 'G'}, {U'Ģ', kCedilla, 'G'}, {U'Ĥ', kCircumflex, 'H'}, {U'Ī', kDot, 'I'},
-    {U'Ĵ', kCircumflex, 'J'}, {U'Ķ', kCedilla, 'K'}, {U'Ĺ', kAcute, 'L'}, {U'Ľ', kCaron, 'L'},
-    {U'Ņ', kCedilla, 'N'}, {U'Ő', kDiaeresis, 'O'}, {U'Ŕ', kAcute, 'R'}, {U'Ŗ', kCedilla, 'R'},
-    {U'Ŝ', kCircumflex, 'S'}, {U'Ū', kDot, 'U'}, {U'Ŭ', kBreve, 'U'}, {U'Ų', kOgonek, 'U'},
-    {U'Ŵ', kCircumflex, 'W'}, {U'Ŷ', kCircumflex, 'Y'}, {U'Ё', kDiaeresis, 'E'}, {U'Й', kDiaeresis, U'И'},
+    {U'À', kGrave, 'A'},      {U'Á', kAcute, 'A'},      {U'Â', kCircumflex, 'A'},
+    {U'Ã', kTilde, 'A'},      {U'Ä', kDiaeresis, 'A'},  {U'Å', kRing, 'A'},
+    {U'Ç', kCedilla, 'C'},    {U'È', kGrave, 'E'},      {U'É', kAcute, 'E'},
+    {U'Ê', kCircumflex, 'E'}, {U'Ë', kDiaeresis, 'E'},  {U'Ì', kGrave, 'I'},
+    {U'Í', kAcute, 'I'},      {U'Î', kCircumflex, 'I'}, {U'Ï', kDiaeresis, 'I'},
+    {U'Ñ', kTilde, 'N'},      {U'Ò', kGrave, 'O'},      {U'Ó', kAcute, 'O'},
+    {U'Ô', kCircumflex, 'O'}, {U'Õ', kTilde, 'O'},      {U'Ö', kDiaeresis, 'O'},
+    {U'Ù', kGrave, 'U'},      {U'Ú', kAcute, 'U'},      {U'Û', kCircumflex, 'U'},
+    {U'Ü', kDiaeresis, 'U'},  {U'Ý', kAcute, 'Y'},      {U'Ą', kOgonek, 'A'},
+    {U'Ć', kAcute, 'C'},      {U'Č', kCaron, 'C'},      {U'Ę', kOgonek, 'E'},
+    {U'Ě', kCaron, 'E'},      {U'Ğ', kBreve, 'G'},      {U'İ', kDot, 'I'},
+    {U'Ł', kStroke, 'L'},     {U'Ń', kAcute, 'N'},      {U'Ň', kCaron, 'N'},
+    {U'Ř', kCaron, 'R'},      {U'Ś', kAcute, 'S'},      {U'Ş', kCedilla, 'S'},
+    {U'Š', kCaron, 'S'},      {U'Ţ', kCedilla, 'T'},    {U'Ť', kCaron, 'T'},
+    {U'Ů', kRing, 'U'},       {U'Ű', kDiaeresis, 'U'},  {U'Ÿ', kDiaeresis, 'Y'},
+    {U'Ź', kAcute, 'Z'},      {U'Ż', kDot, 'Z'},        {U'Ž', kCaron, 'Z'},
+    {U'Ā', kDot, 'A'},        {U'Ă', kBreve, 'A'},      {U'Ĉ', kCircumflex, 'C'},
+    {U'Ċ', kDot, 'C'},        {U'Ď', kCaron, 'D'},      {U'Đ', kStroke, 'D'},
+    {U'Ē', kDot, 'E'},        {U'Ė', kDot, 'E'},        {U'Ĝ', kCircumflex, 'G'},
+    {U'Ģ', kCedilla, 'G'},    {U'Ĥ', kCircumflex, 'H'}, {U'Ī', kDot, 'I'},
+    {U'Ĵ', kCircumflex, 'J'}, {U'Ķ', kCedilla, 'K'},    {U'Ĺ', kAcute, 'L'},
+    {U'Ľ', kCaron, 'L'},      {U'Ņ', kCedilla, 'N'},    {U'Ő', kDiaeresis, 'O'},
+    {U'Ŕ', kAcute, 'R'},      {U'Ŗ', kCedilla, 'R'},    {U'Ŝ', kCircumflex, 'S'},
+    {U'Ū', kDot, 'U'},        {U'Ŭ', kBreve, 'U'},      {U'Ų', kOgonek, 'U'},
+    {U'Ŵ', kCircumflex, 'W'}, {U'Ŷ', kCircumflex, 'Y'}, {U'Ё', kDiaeresis, 'E'},
+    {U'Й', kDiaeresis, U'И'},
 };
 
 // For each preference, the order in which the languages' glyphs are looked through.
@@ -243,17 +261,37 @@ int normalise(uint32_t c, uint32_t out[3]) {
     };
     switch (c) {
         case 'i': return give({g_turkish ? 0x130u : 'I'});
-        case 0xA0: case 0x2009: case 0x202F: return give({' '});
-        case 0xAB: case 0xBB: case 0x201C: case 0x201D: case 0x201E: return give({'"'});
-        case 0xB4: case 0x2018: case 0x2019: case 0x201A: case 0x2032: return give({'\''});
-        case 0x2010: case 0x2011: case 0x2012: case 0x2013: case 0x2014: case 0x2212: return give({'-'});
+        case 0xA0:
+        case 0x2009:
+        case 0x202F: return give({' '});
+        case 0xAB:
+        case 0xBB:
+        case 0x201C:
+        case 0x201D:
+        case 0x201E: return give({'"'});
+        case 0xB4:
+        case 0x2018:
+        case 0x2019:
+        case 0x201A:
+        case 0x2032: return give({'\''});
+        case 0x2010:
+        case 0x2011:
+        case 0x2012:
+        case 0x2013:
+        case 0x2014:
+        case 0x2212: return give({'-'});
         case 0x2026: return give({'.', '.', '.'});
-        case U'Æ': case U'æ': return give({'A', 'E'});
-        case U'Œ': case U'œ': return give({'O', 'E'});
-        case U'ß': case U'ẞ': return give({'S', 'S'});
-        case U'Ð': case U'ð': return give({'D'});
+        case U'Æ':
+        case U'æ': return give({'A', 'E'});
+        case U'Œ':
+        case U'œ': return give({'O', 'E'});
+        case U'ß':
+        case U'ẞ': return give({'S', 'S'});
+        case U'Ð':
+        case U'ð': return give({'D'});
         case U'×': return give({'X'});
-        case U'Ø': case U'ø': return give({'O'});
+        case U'Ø':
+        case U'ø': return give({'O'});
         case U'ƒ': return give({'F'});
         default: return give({latin_twin(capital_of(c))});
     }
@@ -264,7 +302,8 @@ void build(const uint8_t font[kFontChars][8]) {
     g_slots.clear();
     for (Slots& slots : g_cjk_slots) slots.clear();
 
-    for (const Picture& picture : kPictures) g_slots[picture.code_point] = add(narrow(picture.rows, 7));
+    for (const Picture& picture : kPictures)
+        g_slots[picture.code_point] = add(narrow(picture.rows, 7));
     for (const Accented& accented : kAccented) {
         Glyph glyph = is_ascii(accented.base) ? narrow(font[accented.base - 0x20], 8)
                                               : g_glyphs[g_slots.at(accented.base)];
@@ -275,7 +314,8 @@ void build(const uint8_t font[kFontChars][8]) {
     g_slots[U'¿'] = add(upside_down(font['?' - 0x20]));
     g_slots[U'¡'] = add(upside_down(font['!' - 0x20]));
 
-    const std::span<const cjk::Entry> tables[4] = {cjk::k_ja, cjk::k_ko, cjk::k_zh_hans, cjk::k_zh_hant};
+    const std::span<const cjk::Entry> tables[4] = {cjk::k_ja, cjk::k_ko, cjk::k_zh_hans,
+                                                   cjk::k_zh_hant};
     for (int language = 0; language < 4; language++) {
         for (const cjk::Entry& entry : tables[language]) {
             Glyph glyph = {};

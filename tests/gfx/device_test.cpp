@@ -30,7 +30,8 @@ gfx::PipelineDesc text_program() {
             .to_window = true};
 }
 
-std::vector<TextVertex> rectangle(float x, float y, float w, float h, float r, float g, float b, float a) {
+std::vector<TextVertex> rectangle(float x, float y, float w, float h, float r, float g, float b,
+                                  float a) {
     const auto corner = [&](float dx, float dy) {
         return TextVertex{x + dx * w, y + dy * h, 0.5f, 0.5f, r, g, b, a};
     };
@@ -48,8 +49,8 @@ public:
     }
 
     gfx::Texture* texture(int w, int h, const std::vector<uint32_t>& pixels = {}) {
-        textures.push_back(device.make_texture(w, h, gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto,
-                                               false, false));
+        textures.push_back(device.make_texture(w, h, gfx::Format::RGBA8,
+                                               gfx::kSampled | gfx::kDrawnInto, false, false));
         if (!pixels.empty()) device.update_texture(textures.back(), 0, 0, w, h, pixels.data(), w);
         return textures.back();
     }
@@ -83,7 +84,8 @@ struct CopyUniforms {
 };
 
 // `source` drawn by `copy` over a red target of this size.
-Picture copied(gfx::Device& device, int size, const std::vector<uint32_t>& source, const CopyUniforms& u) {
+Picture copied(gfx::Device& device, int size, const std::vector<uint32_t>& source,
+               const CopyUniforms& u) {
     Scene scene(device);
     const int source_size = source.size() == 16 ? 4 : 1;
     gfx::Texture* target = scene.texture(size, size);
@@ -258,14 +260,16 @@ TEST_P(DeviceTest, UpdatesPartOfATextureFromWiderRows) {
 }
 
 TEST_P(DeviceTest, RefusesATextureBeyondTheLargest) {
-    EXPECT_EQ(device().make_texture(1 << 20, 16, gfx::Format::BGRA8, gfx::kSampled, false, false), nullptr);
+    EXPECT_EQ(device().make_texture(1 << 20, 16, gfx::Format::BGRA8, gfx::kSampled, false, false),
+              nullptr);
 }
 
 TEST_P(DeviceTest, DrawsNothingOfWhatWasDestroyed) {
     Scene scene(device());
     gfx::Texture* target = scene.texture(4, 4);
     gfx::Pipeline* copy = scene.pipeline(quad_program("copy"));
-    gfx::Texture* white = device().make_texture(1, 1, gfx::Format::RGBA8, gfx::kSampled, false, false);
+    gfx::Texture* white =
+        device().make_texture(1, 1, gfx::Format::RGBA8, gfx::kSampled, false, false);
     gfx::Buffer* quad = device().make_buffer(0);
     const float corners[8] = {-1, -1, 1, -1, -1, 1, 1, 1};
     device().upload_buffer(quad, corners, sizeof corners);

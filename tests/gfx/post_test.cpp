@@ -16,7 +16,8 @@ Picture test_picture() {
         for (int x = 0; x < kW; x++) {
             uint32_t& p = picture.pixels[y * kW + x];
             if (y < 48) {
-                p = x / 32 % 2 ? rgba(x / 64 * 85, 172, 255 - x / 64 * 85) : rgba(0, x % 4 ? 0 : 255, 0);
+                p = x / 32 % 2 ? rgba(x / 64 * 85, 172, 255 - x / 64 * 85)
+                               : rgba(0, x % 4 ? 0 : 255, 0);
             } else if (y < 96) {
                 p = (x + y) % 2 ? rgba(255, 255, 255) : rgba(87, 0, 52);
             } else if (y < 144) {
@@ -37,16 +38,22 @@ struct Param {
 Picture drawn(gfx::Device& device, const char* program, const Picture& source, int w, int h,
               const std::vector<Param>& params) {
     std::string error;
-    gfx::Pipeline* pipeline = device.make_pipeline({.name = program,
-                                                    .stride = 32,
-                                                    .attrs = {{"VertexCoord", 4, 0}, {"TexCoord", 4, 16}},
-                                                    .strip = true},
-                                                   &error);
+    gfx::Pipeline* pipeline =
+        device.make_pipeline({.name = program,
+                              .stride = 32,
+                              .attrs = {{"VertexCoord", 4, 0}, {"TexCoord", 4, 16}},
+                              .strip = true},
+                             &error);
     EXPECT_NE(pipeline, nullptr) << error;
-    gfx::Texture* from = device.make_texture(source.w, source.h, gfx::Format::RGBA8, gfx::kSampled, true, false);
-    gfx::Texture* target = device.make_texture(w, h, gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto, false, false);
+    gfx::Texture* from =
+        device.make_texture(source.w, source.h, gfx::Format::RGBA8, gfx::kSampled, true, false);
+    gfx::Texture* target = device.make_texture(w, h, gfx::Format::RGBA8,
+                                               gfx::kSampled | gfx::kDrawnInto, false, false);
     gfx::Buffer* quad = device.make_buffer(0);
-    const float corners[4][8] = {{0, 0, 0, 1, 0, 0, 0, 1}, {1, 0, 0, 1, 1, 0, 0, 1}, {0, 1, 0, 1, 0, 1, 0, 1}, {1, 1, 0, 1, 1, 1, 0, 1}};
+    const float corners[4][8] = {{0, 0, 0, 1, 0, 0, 0, 1},
+                                 {1, 0, 0, 1, 1, 0, 0, 1},
+                                 {0, 1, 0, 1, 0, 1, 0, 1},
+                                 {1, 1, 0, 1, 1, 1, 0, 1}};
     device.update_texture(from, 0, 0, source.w, source.h, source.pixels.data(), source.w);
     device.upload_buffer(quad, corners, sizeof corners);
 
@@ -88,11 +95,14 @@ Picture area_scaled(const Picture& source, int w, int h) {
             double sum[4] = {};
             for (int sy = int(y * ry); sy < std::min(source.h, int((y + 1) * ry) + 1); sy++) {
                 for (int sx = int(x * rx); sx < std::min(source.w, int((x + 1) * rx) + 1); sx++) {
-                    const double weight = share(x * rx, (x + 1) * rx, sx) * share(y * ry, (y + 1) * ry, sy) / (rx * ry);
-                    for (int c = 0; c < 4; c++) sum[c] += weight * (source.at(sx, sy) >> 8 * c & 0xFF);
+                    const double weight = share(x * rx, (x + 1) * rx, sx) *
+                                          share(y * ry, (y + 1) * ry, sy) / (rx * ry);
+                    for (int c = 0; c < 4; c++)
+                        sum[c] += weight * (source.at(sx, sy) >> 8 * c & 0xFF);
                 }
             }
-            result.pixels[size_t(y) * w + x] = rgba(std::lround(sum[0]), std::lround(sum[1]), std::lround(sum[2]));
+            result.pixels[size_t(y) * w + x] =
+                rgba(std::lround(sum[0]), std::lround(sum[1]), std::lround(sum[2]));
         }
     }
     return result;
@@ -112,7 +122,8 @@ TEST_P(PostTest, SharpTakesTheAverageOfTheCoveredTexels) {
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
-        const Picture picture = drawn(device(), "post:sharp", source, c.w, c.h, {{"MegaDrive", 0}, {"AreaOld", 0}});
+        const Picture picture =
+            drawn(device(), "post:sharp", source, c.w, c.h, {{"MegaDrive", 0}, {"AreaOld", 0}});
         EXPECT_LE(largest_difference(picture, area_scaled(source, c.w, c.h)), c.allowed);
         keep_picture(picture, "sharp_" + std::to_string(c.w) + "_" + gpu_name({GetParam(), 0}));
     }

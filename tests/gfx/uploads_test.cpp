@@ -9,7 +9,8 @@ namespace {
 
 TEST(Uploads, ShareOneBlockUntilItIsFull) {
     ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO)) << SDL_GetError();
-    SDL_GPUDevice* gpu = SDL_CreateGPUDevice(SDL_GPU_SHADERFORMAT_SPIRV | SDL_GPU_SHADERFORMAT_MSL, false, nullptr);
+    SDL_GPUDevice* gpu =
+        SDL_CreateGPUDevice(SDL_GPU_SHADERFORMAT_SPIRV | SDL_GPU_SHADERFORMAT_MSL, false, nullptr);
     ASSERT_NE(gpu, nullptr) << SDL_GetError();
     {
         gfx::Uploads uploads(gpu);

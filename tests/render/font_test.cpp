@@ -70,11 +70,13 @@ TEST_F(Font, FoldsCharactersToWhatItDraws) {
 }
 
 TEST_F(Font, HasEveryLetterOfTheEuropeanLanguages) {
-    for (const char* text : {
-             "¿Qué tal, señor? ¡Así! «áéíóúüñ»", "São Paulo: não, ação, você, três, à, pôr",
-             "Ça, déjà vu, hôtel, noël, œuvre, où, naïf, août", "Съешь же ещё этих мягких французских булок, да выпей чаю. Эй, цапля!",
-             "Zwölf Boxkämpfer jagen Viktor quer über den großen Sylter Deich", "Perché no? Così è più bello, però già là",
-             "Zażółć gęślą jaźń", "Pijamalı hasta yağız şoföre çabucak güvendi İIıi"}) {
+    for (const char* text :
+         {"¿Qué tal, señor? ¡Así! «áéíóúüñ»", "São Paulo: não, ação, você, três, à, pôr",
+          "Ça, déjà vu, hôtel, noël, œuvre, où, naïf, août",
+          "Съешь же ещё этих мягких французских булок, да выпей чаю. Эй, цапля!",
+          "Zwölf Boxkämpfer jagen Viktor quer über den großen Sylter Deich",
+          "Perché no? Così è più bello, però già là", "Zażółć gęślą jaźń",
+          "Pijamalı hasta yağız şoföre çabucak güvendi İIıi"}) {
         std::string missing;
         EXPECT_TRUE(glyph::covered(text, &missing)) << missing;
     }
@@ -130,7 +132,8 @@ TEST_F(Font, BuildsAnewWithoutGrowing) {
 TEST_F(Font, KeepsASheetOfItsGlyphs) {
     constexpr int kColumns = 32;
     const int rows = (glyph::count() + kColumns - 1) / kColumns;
-    Picture sheet{kColumns * 16, rows * 16, std::vector<uint32_t>(size_t(kColumns) * rows * 256, rgba(0, 0, 40))};
+    Picture sheet{kColumns * 16, rows * 16,
+                  std::vector<uint32_t>(size_t(kColumns) * rows * 256, rgba(0, 0, 40))};
     for (int slot = 0; slot < glyph::count(); slot++) {
         const glyph::Glyph& g = *glyph::at(slot);
         EXPECT_GE(g.ink_right, g.ink_left) << "glyph " << slot << " is empty";

@@ -16,7 +16,8 @@ static void keep_drivers_loaded() {
         return 0;
     };
     dl_iterate_phdr(note, &loaded);
-    for (const std::string& name : loaded) dlopen(name.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+    for (const std::string& name : loaded)
+        dlopen(name.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
 }
 
 OpenGpu::OpenGpu(Gpu kind, int window_w, int window_h) {

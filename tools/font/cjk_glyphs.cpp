@@ -56,7 +56,7 @@ bool charset_has(const char* charset, uint32_t code_point) {
 // A bitmap font in X11's PCF format, as far as the font at hand needs it: big-endian tables, rows
 // padded to four bytes, and cells of 12 x 12 pixels.
 class PcfFont {
-public:
+  public:
     explicit PcfFont(const char* path) {
         const gzFile file = gzopen(path, "rb");
         if (!file) return;
@@ -75,19 +75,21 @@ public:
         const uint32_t last_low = number(encodings + 6, 2);
         const uint32_t first_high = number(encodings + 8, 2);
         const uint32_t last_high = number(encodings + 10, 2);
-        if (low < first_low || low > last_low || high < first_high || high > last_high) return false;
+        if (low < first_low || low > last_low || high < first_high || high > last_high)
+            return false;
         const size_t place = (high - first_high) * (last_low - first_low + 1) + low - first_low;
         const uint32_t glyph = number(encodings + 14 + 2 * place, 2);
         if (glyph == 0xFFFF) return false;
 
         const size_t bitmaps = table(8);
         const uint32_t glyphs = number(bitmaps + 4, 4);
-        const size_t data = bitmaps + 8 + 4 * size_t(glyphs) + 16 + number(bitmaps + 8 + 4 * size_t(glyph), 4);
+        const size_t data =
+            bitmaps + 8 + 4 * size_t(glyphs) + 16 + number(bitmaps + 8 + 4 * size_t(glyph), 4);
         for (size_t y = 0; y < rows.size(); y++) rows[y] = number(data + 4 * y, 2) >> 4;
         return true;
     }
 
-private:
+  private:
     uint32_t number(size_t at, int size) const {
         uint32_t value = 0;
         for (int i = 0; i < size; i++) value = value << 8 | uint8_t(bytes.at(at + i));
@@ -143,7 +145,8 @@ int main(int argc, char** argv) {
     }
     const PcfFont font(argv[1]);
     if (!font) {
-        std::fprintf(stderr, "%s can't be read: install the package xfonts-efont-unicode.\n", argv[1]);
+        std::fprintf(stderr, "%s can't be read: install the package xfonts-efont-unicode.\n",
+                     argv[1]);
         return 1;
     }
 
