@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "base/env.h"
+#include "gfx/sdlgpu_readbacks.h"
 #include "gfx/sdlgpu_uploads.h"
 #include "gfx/shared_device.h"
 
@@ -41,15 +42,6 @@ struct GPipe : SharedPipeline {
     bool uses_instances = false;
 };
 
-// A captured picture on its way back from the GPU.
-struct Readback {
-    SDL_GPUFence* fence;
-    SDL_GPUTransferBuffer* transfer;
-    int w;
-    int h;
-    bool blue_first;
-};
-
 constexpr size_t kMostReadbacks = 3;
 
 // SDL can't be asked for a GPU's largest texture, and beyond it Vulkan misbehaves instead of saying
@@ -60,11 +52,6 @@ constexpr int kLargestTexture = 16384;
 constexpr int kSamplers = 4;
 int sampler_of(const Texture& t) {
     return int(t.linear) + 2 * int(t.depth_compare);
-}
-
-bool is_blue_first(SDL_GPUTextureFormat format) {
-    return format == SDL_GPU_TEXTUREFORMAT_B8G8R8A8_UNORM ||
-           format == SDL_GPU_TEXTUREFORMAT_B8G8R8A8_UNORM_SRGB;
 }
 
 uint32_t bytes_per_texel(Format format) {
@@ -89,7 +76,7 @@ struct OwnedGpu {
 class SDLDevice final : public SharedDevice {
   public:
     SDLDevice(SDL_GPUDevice* gpu, SDL_Window* shown_in)
-        : owned{gpu, shown_in}, device(gpu), window(shown_in), uploads(gpu) {}
+        : owned{gpu, shown_in}, device(gpu), window(shown_in), uploads(gpu), readbacks(gpu) {}
     ~SDLDevice() override;
     bool start(bool vsync, std::string* err);
     const char* name() const override { return SDL_GetGPUDeviceDriver(device); }
@@ -141,10 +128,6 @@ class SDLDevice final : public SharedDevice {
     bool acquire_swapchain();
     void drop_copy();
 
-    SDL_GPUTransferBuffer* take_download_buffer(uint32_t bytes);
-    bool download(SDL_GPUTexture* texture, int first_row, int w, int h,
-                  SDL_GPUTransferBuffer* into);
-    bool copy_out(SDL_GPUTransferBuffer* transfer, bool blue_first, std::vector<uint32_t>& out);
     bool submit_captured();
     void collect_capture();
 
@@ -157,8 +140,8 @@ class SDLDevice final : public SharedDevice {
     SDL_GPUSampler* samplers[kSamplers] = {};
     Uploads uploads;
 
-    SDL_GPUCommandBuffer* cmd =
-        nullptr;  // this frame's commands; at most one of the two passes is open
+    // This frame's commands. At most one of the two passes is open.
+    SDL_GPUCommandBuffer* cmd = nullptr;
     SDL_GPURenderPass* pass = nullptr;
     SDL_GPUCopyPass* copy_pass = nullptr;
     SDL_GPUTextureFormat pass_format = SDL_GPU_TEXTUREFORMAT_INVALID;
@@ -173,9 +156,8 @@ class SDLDevice final : public SharedDevice {
     double acquire_wait = 0;
     int frames = 2;
 
-    std::vector<Readback> pending;             // oldest first
-    std::vector<SDL_GPUTransferBuffer*> pool;  // download buffers to use again, all of pool_size
-    uint32_t pool_size = 0;
+    Readbacks readbacks;
+    std::vector<Readback> pending;  // captured pictures that aren't back yet, oldest first
 };
 
 // --- Start and end
@@ -223,7 +205,6 @@ SDLDevice::~SDLDevice() {
     if (cmd) submit();
     SDL_WaitForGPUIdle(device);
     while (!pending.empty()) collect_capture();
-    for (SDL_GPUTransferBuffer* buffer : pool) SDL_ReleaseGPUTransferBuffer(device, buffer);
     for (SDL_GPUSampler* sampler : samplers) SDL_ReleaseGPUSampler(device, sampler);
     drop_copy();
 }
@@ -706,85 +687,35 @@ void SDLDevice::keep_window_copy(bool on) {
     keep_copy = on;
 }
 
-SDL_GPUTransferBuffer* SDLDevice::take_download_buffer(uint32_t bytes) {
-    if (pool_size == bytes && !pool.empty()) {
-        SDL_GPUTransferBuffer* buffer = pool.back();
-        pool.pop_back();
-        return buffer;
-    }
-    for (SDL_GPUTransferBuffer* buffer : std::exchange(pool, {}))
-        SDL_ReleaseGPUTransferBuffer(device, buffer);
-    pool_size = bytes;
-    const SDL_GPUTransferBufferCreateInfo info = {
-        .usage = SDL_GPU_TRANSFERBUFFERUSAGE_DOWNLOAD, .size = bytes, .props = 0};
-    return SDL_CreateGPUTransferBuffer(device, &info);
-}
-
-// Records the way back of some rows of a texture.
-bool SDLDevice::download(SDL_GPUTexture* texture, int first_row, int w, int h,
-                         SDL_GPUTransferBuffer* into) {
-    if (!into || !open_copy_pass()) return false;
-    SDL_GPUTextureRegion from = {};
-    from.texture = texture;
-    from.y = first_row;
-    from.w = w;
-    from.h = h;
-    from.d = 1;
-    const SDL_GPUTextureTransferInfo to = {into, 0, uint32_t(w), uint32_t(h)};
-    SDL_DownloadFromGPUTexture(copy_pass, &from, &to);
-    return true;
-}
-
-// Fills `out`, which has its size already, with bytes R, G, B, A.
-bool SDLDevice::copy_out(SDL_GPUTransferBuffer* transfer, bool blue_first,
-                         std::vector<uint32_t>& out) {
-    const void* pixels = SDL_MapGPUTransferBuffer(device, transfer, false);
-    if (!pixels) return false;
-    std::memcpy(out.data(), pixels, out.size() * 4);
-    SDL_UnmapGPUTransferBuffer(device, transfer);
-    if (blue_first) {
-        for (uint32_t& p : out) p = (p & 0xFF00FF00) | (p & 0xFF) << 16 | (p >> 16 & 0xFF);
-    }
-    return true;
-}
-
 bool SDLDevice::read_pixels(Texture* t, std::vector<uint32_t>& out) {
     if (t == &swap) return false;  // the window's own image can't be read, only its kept copy
     const GTex& source = *static_cast<GTex*>(t);
-    out.assign(size_t(t->w) * t->h, 0);
-    const SDL_GPUTransferBufferCreateInfo info = {.usage = SDL_GPU_TRANSFERBUFFERUSAGE_DOWNLOAD,
-                                                  .size = uint32_t(out.size() * 4),
-                                                  .props = 0};
-    SDL_GPUTransferBuffer* transfer = SDL_CreateGPUTransferBuffer(device, &info);
-    SDL_GPUFence* fence = nullptr;
-    bool done = download(source.texture, 0, t->w, t->h, transfer) && submit(&fence);
-    if (done) {
-        done = SDL_WaitForGPUFences(device, true, &fence, 1) &&
-               copy_out(transfer, is_blue_first(source.gpu_format), out);
-        SDL_ReleaseGPUFence(device, fence);
-    }
-    SDL_ReleaseGPUTransferBuffer(device, transfer);
-    return done;
+    if (!open_copy_pass()) return false;
+    Readback picture =
+        readbacks.record(copy_pass, source.texture, source.gpu_format, 0, t->w, t->h);
+    if (!picture.transfer) return false;
+    if (submit(&picture.fence)) return readbacks.fetch(picture, out);
+    readbacks.drop(picture);
+    return false;
 }
 
 // Submits the frame together with the way back of its captured rows. False when there is nothing to
 // capture, or no memory for it; the frame still waits to be submitted then.
 bool SDLDevice::submit_captured() {
     const Rows rows = captured_rows(copy.h);
-    if (rows.count == 0) return false;
+    if (rows.count == 0 || !open_copy_pass()) return false;
     while (pending.size() >= kMostReadbacks) collect_capture();
 
-    SDL_GPUTransferBuffer* transfer = take_download_buffer(uint32_t(copy.w) * rows.count * 4);
-    if (!download(copy.texture, rows.first, copy.w, rows.count, transfer)) {
+    Readback picture =
+        readbacks.record(copy_pass, copy.texture, copy.gpu_format, rows.first, copy.w, rows.count);
+    if (!picture.transfer) {
         std::fprintf(stderr, "gfx: a picture could not be captured: %s\n", SDL_GetError());
-        SDL_ReleaseGPUTransferBuffer(device, transfer);
         return false;
     }
-    SDL_GPUFence* fence = nullptr;
-    if (submit(&fence)) {
-        pending.push_back({fence, transfer, copy.w, rows.count, is_blue_first(copy.gpu_format)});
+    if (submit(&picture.fence)) {
+        pending.push_back(picture);
     } else {
-        SDL_ReleaseGPUTransferBuffer(device, transfer);
+        readbacks.drop(picture);
     }
     return true;
 }
@@ -793,25 +724,17 @@ bool SDLDevice::submit_captured() {
 void SDLDevice::collect_capture() {
     const Readback back = pending.front();
     pending.erase(pending.begin());
-    Capture picture{back.w, back.h, std::vector<uint32_t>(size_t(back.w) * back.h)};
-    if (SDL_WaitForGPUFences(device, true, &back.fence, 1) &&
-        copy_out(back.transfer, back.blue_first, picture.pixels)) {
+    Capture picture{back.w, back.h, {}};
+    if (readbacks.fetch(back, picture.pixels)) {
         captures.push_back(std::move(picture));
     } else {
         std::fprintf(stderr, "gfx: a captured picture was lost: %s\n", SDL_GetError());
-    }
-    SDL_ReleaseGPUFence(device, back.fence);
-    if (uint32_t(back.w) * back.h * 4 == pool_size) {
-        pool.push_back(back.transfer);
-    } else {
-        SDL_ReleaseGPUTransferBuffer(device, back.transfer);
     }
 }
 
 bool SDLDevice::take_captures(std::vector<Capture>& out) {
     while (!pending.empty()) collect_capture();
-    for (SDL_GPUTransferBuffer* buffer : std::exchange(pool, {}))
-        SDL_ReleaseGPUTransferBuffer(device, buffer);
+    readbacks.empty_pool();
     if (!keep_copy && !copy_used) drop_copy();
     out = std::exchange(captures, {});
     return !out.empty();
