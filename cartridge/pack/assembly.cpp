@@ -1,0 +1,53 @@
+#include "assembly.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace pack {
+
+namespace {
+
+std::string hex(int value, int digits) {
+    char text[16];
+    std::snprintf(text, sizeof text, "0x%0*X", digits, value);
+    return text;
+}
+
+constexpr size_t kBytesPerLine = 16;
+
+}  // namespace
+
+Assembly::Assembly() {
+    text_ = "; Made by the packer from the cartridge's text files: edit those.\n"
+            "        .include \"macros.inc\"\n";
+}
+
+void Assembly::place(const std::string& name) { text_ += "\n        place " + name + "\n"; }
+
+void Assembly::in_bank(int bank, const std::string& name) {
+    text_ += "\n        in_bank " + std::to_string(bank) + ", " + name + "\n";
+}
+
+void Assembly::always_in_sight(const std::string& name) {
+    text_ += "\n        routine " + name + "\n";
+}
+
+void Assembly::label(const std::string& name) {
+    text_ += "        .global " + name + "\n" + name + ":\n";
+}
+
+void Assembly::bytes(std::span<const uint8_t> values) {
+    for (size_t from = 0; from < values.size(); from += kBytesPerLine) {
+        text_ += "        .byte ";
+        const size_t to = std::min(from + kBytesPerLine, values.size());
+        for (size_t i = from; i < to; i++) text_ += (i > from ? "," : "") + hex(values[i], 2);
+        text_ += "\n";
+    }
+}
+
+void Assembly::byte(int value) { text_ += "        .byte " + hex(value & 0xFF, 2) + "\n"; }
+void Assembly::word(int value) { text_ += "        .word " + hex(value & 0xFFFF, 4) + "\n"; }
+void Assembly::word(const std::string& name) { text_ += "        .word " + name + "\n"; }
+void Assembly::comment(const std::string& text) { text_ += "        ; " + text + "\n"; }
+
+}  // namespace pack

@@ -1,0 +1,32 @@
+// assembly.h: writes the data as assembler text. The linker gives the addresses, so data may point
+// at each other by name; macros.inc of the cartridge's code holds the three ways to place a piece.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+namespace pack {
+
+class Assembly {
+  public:
+    Assembly();
+
+    void place(const std::string& name);              // where the memory map says
+    void in_bank(int bank, const std::string& name);  // anywhere in that bank
+    void always_in_sight(const std::string& name);    // anywhere in banks 0 and 1
+    void label(const std::string& name);              // within the piece that was begun
+
+    void bytes(std::span<const uint8_t> values);
+    void byte(int value);
+    void word(int value);
+    void word(const std::string& name);  // the address of something
+    void comment(const std::string& text);
+
+    const std::string& text() const { return text_; }
+
+  private:
+    std::string text_;
+};
+
+}  // namespace pack

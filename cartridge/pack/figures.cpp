@@ -1,0 +1,204 @@
+#include "figures.h"
+
+#include <algorithm>
+
+#include "assembly.h"
+#include "text.h"
+
+namespace pack {
+
+namespace {
+
+constexpr int kFigureBank = 2;
+constexpr int kHeroBank = 4;
+constexpr int kIconBank = 7;
+constexpr int kHeroPlanes = 3;
+constexpr size_t kHeroSets = 0x30;
+constexpr size_t kHeroTilesInSight = 12;  // video memory keeps so many for him
+constexpr size_t kCreaturePieces = 8;
+
+struct Piece {
+    int x = 0;
+    int y = 0;
+    int tile = 0;
+};
+
+// The tiles of a picture that show something. A mirrored picture keeps the order of the tiles, so
+// that mirrored frames get their tiles in the order of the plain ones.
+template <typename TileNumber>
+std::vector<Piece> cut(const Picture& picture, bool mirror, TileNumber tile_number) {
+    std::vector<Piece> pieces;
+    for (int row = 0; row < picture.tile_rows(); row++) {
+        for (int column = 0; column < picture.tile_columns(); column++) {
+            const Tile tile = picture.tile(column, row);
+            if (is_empty(tile)) continue;
+            const int shown = mirror ? picture.tile_columns() - 1 - column : column;
+            pieces.push_back({shown * kTileSize, row * kTileSize, tile_number(mirror ? mirrored(tile) : tile)});
+        }
+    }
+    return pieces;
+}
+
+int find_or_add(std::vector<Tile>& tiles, const Tile& tile) {
+    const auto found = std::find(tiles.begin(), tiles.end(), tile);
+    if (found != tiles.end()) return static_cast<int>(found - tiles.begin());
+    tiles.push_back(tile);
+    return static_cast<int>(tiles.size() - 1);
+}
+
+class Figures {
+  public:
+    Figures(const Pictures& pictures, const std::set<std::string>& places, Assembly& out)
+        : pictures_(pictures), places_(places), out_(out) {}
+
+    void read(const Line& line) {
+        const bool mirror = line.words.back() == "mirrored";
+        line.word(2);  // every line has as much
+        const std::vector<std::string> names(line.words.begin() + 2, line.words.end() - (mirror ? 1 : 0));
+        if (line.is("sheet")) {
+            sheet_ = &sheets[line.word(1)];
+            sheet_->first_tile = line.number_at(2);
+            sheet_->bank = line.number_at(3);
+        } else if (line.is("pose")) {
+            pose(line, find_picture(pictures_, line.word(2)), mirror);
+        } else if (line.is("list") || line.is("counted-list")) {
+            begin(line.word(1), kFigureBank);
+            if (line.is("counted-list")) out_.byte(static_cast<int>(names.size()));
+            for (const std::string& name : names) out_.word(name);
+        } else if (line.is("animation") || line.is("frames")) {
+            frames(line, names, mirror);
+        } else if (line.is("tiles")) {
+            begin(line.word(1), kIconBank);
+            for (const std::string& name : names) plain_tiles(name);
+        } else if (line.is("sheet-tiles")) {
+            begin(line.word(1), kIconBank);
+            for (size_t i = 0; i < static_cast<size_t>(line.number_at(2)); i++) out_.bytes(planar(sheet_->tiles.at(i)));
+        } else if (line.is("glyphs")) {
+            begin(line.word(1), kFigureBank);
+            const Picture& picture = find_picture(pictures_, line.word(2));
+            for (int i = 0; i < line.number_at(3); i++)
+                out_.bytes(planar(picture.tile(i % picture.tile_columns(), i / picture.tile_columns()), 1));
+        } else if (line.is("bytes")) {
+            begin(line.word(1), kFigureBank);
+            for (size_t i = 2; i < line.words.size(); i++) out_.byte(line.number_at(i, 16));
+        } else {
+            throw mistake(line, "what is " + line.word(0) + "?");
+        }
+    }
+
+    void write_hero_tiles() {
+        out_.place("hero_tile_sets");
+        for (size_t i = 0; i < hero_sets_.size(); i++) out_.word("hero_set_" + std::to_string(i));
+        out_.in_bank(kHeroBank, "hero_tiles");
+        for (size_t i = 0; i < hero_sets_.size(); i++) {
+            out_.label("hero_set_" + std::to_string(i));
+            out_.byte(static_cast<int>(hero_sets_[i].size()));
+            for (const int tile : hero_sets_[i]) out_.word("hero_tile_" + std::to_string(tile));
+        }
+        for (size_t i = 0; i < hero_tiles_.size(); i++) {
+            out_.label("hero_tile_" + std::to_string(i));
+            out_.bytes(planar(hero_tiles_[i], kHeroPlanes));
+        }
+    }
+
+    Sheets sheets;
+
+  private:
+    void begin(const std::string& name, int bank) {
+        if (places_.count(name) > 0) out_.place(name);
+        else out_.in_bank(bank, name);
+    }
+
+    // All tiles of a picture, or those whose numbers stand behind a colon.
+    void plain_tiles(const std::string& name) {
+        const size_t colon = std::min(name.find(':'), name.size());
+        const Picture& picture = find_picture(pictures_, name.substr(0, colon));
+        const std::string wanted = name.substr(colon);
+        for (int i = 0; i < picture.tile_columns() * picture.tile_rows(); i++) {
+            if (wanted.empty() || wanted.find(static_cast<char>('0' + i)) != std::string::npos)
+                out_.bytes(planar(picture.tile(i % picture.tile_columns(), i / picture.tile_columns())));
+        }
+    }
+
+    void offsets(const std::vector<Piece>& pieces) {
+        out_.byte(0x64);  // nobody reads it
+        for (const Piece& piece : pieces) out_.byte(piece.y);
+        for (const Piece& piece : pieces) {
+            out_.byte(piece.x);
+            out_.byte(piece.tile);
+        }
+    }
+
+    void pose(const Line& line, const Picture& picture, bool mirror) {
+        std::vector<int> set;
+        const std::vector<Piece> pieces = cut(picture, mirror, [&](const Tile& tile) {
+            if (*std::max_element(tile.begin(), tile.end()) >= 1 << kHeroPlanes)
+                throw mistake(line, "the hero has only colours 0 to 7");
+            set.push_back(find_or_add(hero_tiles_, tile));
+            return static_cast<int>(set.size() - 1);
+        });
+        if (set.size() > kHeroTilesInSight) throw mistake(line, "a pose has at most 12 tiles");
+        const auto known = std::find(hero_sets_.begin(), hero_sets_.end(), set);
+        const auto number = known - hero_sets_.begin();
+        if (known == hero_sets_.end()) hero_sets_.push_back(set);
+        if (hero_sets_.size() > kHeroSets) throw mistake(line, "the hero has too many poses");
+        begin(line.word(1), kFigureBank);
+        out_.byte(static_cast<int>(number));
+        out_.byte(static_cast<int>(pieces.size()));
+        offsets(pieces);
+    }
+
+    void frames(const Line& line, const std::vector<std::string>& names, bool mirror) {
+        if (sheet_ == nullptr) throw mistake(line, "a sheet must come first");
+        begin(line.word(1), kFigureBank);
+        if (line.is("animation")) out_.byte(static_cast<int>(names.size()));
+        for (size_t i = 0; i < names.size(); i++) out_.word(line.word(1) + "_frame_" + std::to_string(i));
+        for (size_t i = 0; i < names.size(); i++) {
+            const std::vector<Piece> pieces = cut(find_picture(pictures_, names[i]), mirror, [&](const Tile& tile) {
+                return find_or_add(sheet_->tiles, tile) + sheet_->first_tile;
+            });
+            if (pieces.size() > kCreaturePieces) throw mistake(line, names[i] + " has more than 8 tiles");
+            out_.in_bank(kFigureBank, line.word(1) + "_frame_" + std::to_string(i));
+            out_.byte(static_cast<int>(pieces.size()));
+            offsets(pieces);
+        }
+    }
+
+    const Pictures& pictures_;
+    const std::set<std::string>& places_;
+    Assembly& out_;
+    Sheet* sheet_ = nullptr;
+    std::vector<Tile> hero_tiles_;
+    std::vector<std::vector<int>> hero_sets_;
+};
+
+}  // namespace
+
+std::set<std::string> read_places(const std::filesystem::path& memory_map) {
+    std::set<std::string> places;
+    for (Line line : read_lines(memory_map)) {
+        if (line.is("rom")) places.insert(line.word(3));
+    }
+    return places;
+}
+
+Sheets write_figures(const std::filesystem::path& list, const Pictures& pictures,
+                     const std::set<std::string>& places, Assembly& out) {
+    Figures figures(pictures, places, out);
+    for (const Line& line : read_lines(list)) {
+        if (!line.words.empty()) figures.read(line);
+    }
+    figures.write_hero_tiles();
+    return figures.sheets;
+}
+
+std::string sheet_tiles_name(const std::string& sheet) { return sheet + "_sheet"; }
+
+void write_sheets(const Sheets& sheets, Assembly& out) {
+    for (const auto& [name, sheet] : sheets) {
+        out.in_bank(sheet.bank, sheet_tiles_name(name));
+        out.bytes(packed(sheet.tiles));
+    }
+}
+
+}  // namespace pack

@@ -1,0 +1,51 @@
+// figures.h: everything that is drawn with sprites.
+//
+// art/figures.txt lists them:
+//
+//     pose stand_right_pose hero_stand             a pose of the hero, with a tile set of its own
+//     pose stand_left_pose hero_stand mirrored
+//     list walk_right_poses walk_1 walk_2          addresses
+//     counted-list knockout_poses dizzy_1 dizzy_2  the same behind their number
+//     sheet creatures 46 7                         from here on, creatures share these sprite tiles;
+//                                                  the last number is the bank that keeps them
+//     animation moth moth_1 moth_2                 a creature's frames, behind their number
+//     frames ghost_left_frames ghost_1 mirrored    the same without the number
+//     tiles food_tiles rice_ball                   tiles as they are, for the program to read;
+//     tiles bracelet_tiles bracelet:0,1,2          or only some of a picture's
+//     sheet-tiles ghost_tiles 7                    so many tiles of the sheet as they are
+//     glyphs font letters 59                       one bit a pixel
+//     bytes food_layout 03 64                      anything else
+//
+// A name of the memory map goes to its place there, any other wherever there is room.
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "picture.h"
+
+namespace pack {
+
+class Assembly;
+
+struct Sheet {
+    int first_tile = 0;
+    int bank = 7;
+    std::vector<Tile> tiles;
+};
+
+using Sheets = std::map<std::string, Sheet>;
+
+// The names of all places in the image.
+std::set<std::string> read_places(const std::filesystem::path& memory_map);
+
+Sheets write_figures(const std::filesystem::path& list, const Pictures& pictures,
+                     const std::set<std::string>& places, Assembly& out);
+
+std::string sheet_tiles_name(const std::string& sheet);
+void write_sheets(const Sheets& sheets, Assembly& out);
+
+}  // namespace pack

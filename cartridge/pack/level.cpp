@@ -1,0 +1,431 @@
+#include "level.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "assembly.h"
+#include "palette.h"
+#include "text.h"
+
+namespace pack {
+
+namespace {
+
+constexpr int kCellSize = 16;
+constexpr int kHeroHeight = 24;
+constexpr size_t kMostThings = 15;
+constexpr size_t kMostHeaders = 8;
+constexpr uint8_t kFirstPlainBlock = 0x20;
+constexpr char kSkySign = '.';
+constexpr char kWaterSign = '~';
+constexpr int kWaterKind = 1 << 13;
+constexpr int kShaftScreens = 10;  // one above the other; two more lie beside the lowest
+
+struct ScreenPlace {
+    int left = 0;  // both in blocks
+    int top = 0;
+};
+
+// The signs of all screens side by side, as the files show them.
+struct SignMap {
+    int width = 0;
+    std::vector<std::string> rows;
+
+    // Where the screens stand, in the order of their numbers. Rows may differ in length.
+    std::vector<ScreenPlace> screens() const {
+        std::vector<ScreenPlace> places;
+        for (size_t top = 0; top < rows.size(); top += kScreenRows) {
+            for (size_t left = 0; left < rows[top].size(); left += kScreenColumns)
+                places.push_back({static_cast<int>(left), static_cast<int>(top)});
+        }
+        return places;
+    }
+
+    char at(int x, int y, char outside) const {
+        if (y < 0 || y >= static_cast<int>(rows.size())) return outside;
+        const std::string& row = rows[static_cast<size_t>(y)];
+        return x < 0 || x >= static_cast<int>(row.size()) ? outside : row[static_cast<size_t>(x)];
+    }
+};
+
+struct Scenery {
+    Line line;
+    std::string picture;
+    int column = 0;
+    int row = 0;
+    bool in_water = false;
+    std::set<int> screens;  // none: all
+};
+
+Scenery read_scenery(const Line& line) {
+    Scenery scenery{line, line.word(1), line.number_at(2), line.number_at(3), false, {}};
+    for (size_t i = 4; i < line.words.size(); i++) {
+        if (line.words[i] == "water") scenery.in_water = true;
+        else scenery.screens.insert(line.number_at(i));
+    }
+    return scenery;
+}
+
+void add_map_row(const Line& line, SignMap& map) {
+    std::string row;
+    for (const std::string& screen : line.words) {
+        if (screen.size() != kScreenColumns) throw mistake(line, "a screen is 16 signs wide");
+        row += screen;
+    }
+    map.width = std::max(map.width, static_cast<int>(row.size()));
+    map.rows.push_back(row);
+}
+
+// The best of the blocks that share a sign: all its conditions hold, and it has the most.
+uint8_t fitting_block(const std::vector<BlockChoice>& choices, int open_sides) {
+    const BlockChoice* best = nullptr;
+    for (const BlockChoice& choice : choices) {
+        if ((choice.open_sides & open_sides) != choice.open_sides) continue;
+        if (best == nullptr || std::popcount(choice.open_sides) > std::popcount(best->open_sides)) best = &choice;
+    }
+    return best != nullptr ? best->number : choices.front().number;
+}
+
+class Layout {
+  public:
+    Layout(const SignMap& map, Theme& theme) : map_(map), theme_(theme) {
+        blocks_.resize(static_cast<size_t>(map.width) * map.rows.size());
+    }
+
+    void paint_scenery(const Scenery& scenery, const Picture& picture) {
+        const int properties = scenery.in_water ? kWaterKind : 0;
+        const int width = (picture.tile_columns() + 1) / 2, height = (picture.tile_rows() + 1) / 2;
+        std::vector<uint8_t> numbers;
+        for (int i = 0; i < width * height; i++)
+            numbers.push_back(theme_.add_block(picture, i % width, i / width, properties));
+        const std::vector<ScreenPlace> screens = map_.screens();
+        for (size_t screen = 0; screen < screens.size(); screen++) {
+            if (!scenery.screens.empty() && scenery.screens.count(static_cast<int>(screen)) == 0) continue;
+            const int left = screens[screen].left + scenery.column;
+            const int top = screens[screen].top + scenery.row;
+            for (int i = 0; i < width * height; i++) {
+                const int x = left + i % width, y = top + i / width;
+                const uint8_t number = numbers[static_cast<size_t>(i)];
+                if (x >= map_.width || number == kSkyBlock) continue;
+                if ((map_.at(x, y, 0) == kWaterSign) == scenery.in_water) at(x, y) = theme_.overlay(number, at(x, y));
+            }
+        }
+    }
+
+    void paint_map() {
+        for (int y = 0; y < static_cast<int>(map_.rows.size()); y++) {
+            for (int x = 0; x < map_.width; x++) {
+                const char sign = map_.at(x, y, kSkySign);
+                if (sign == kSkySign || (sign == kWaterSign && at(x, y) != kSkyBlock)) continue;
+                const auto choices = theme_.signs.find(sign);
+                if (choices == theme_.signs.end())
+                    throw std::runtime_error(theme_.name + " has no block for the sign " + sign);
+                int open = 0;
+                if (map_.at(x, y - 1, sign) != sign) open |= kTop;
+                if (map_.at(x - 1, y, sign) != sign) open |= kLeft;
+                if (map_.at(x + 1, y, sign) != sign) open |= kRight;
+                if (map_.at(x, y + 1, sign) != sign) open |= kBottom;
+                const uint8_t number = fitting_block(choices->second, open);
+                // Boxes and bags keep their numbers, which the game knows them by.
+                at(x, y) = number >= kFirstPlainBlock ? theme_.overlay(number, at(x, y)) : number;
+            }
+        }
+    }
+
+    Screen screen(const ScreenPlace& place) {
+        Screen screen;
+        for (int i = 0; i < kScreenColumns * kScreenRows; i++) {
+            screen[static_cast<size_t>(i)] =
+                at(place.left + i % kScreenColumns, place.top + i / kScreenColumns);
+        }
+        return screen;
+    }
+
+  private:
+    uint8_t& at(int x, int y) { return blocks_[static_cast<size_t>(y * map_.width + x)]; }
+
+    const SignMap& map_;
+    Theme& theme_;
+    std::vector<uint8_t> blocks_;
+};
+
+Thing read_thing(const Line& line, const ThingKinds& kinds) {
+    const auto kind = kinds.find(line.word(2));
+    if (kind == kinds.end()) throw mistake(line, "things.txt has no " + line.word(2));
+    const int x = line.number_at(3) * kCellSize;
+    const int y = (line.number_at(4) + 1) * kCellSize - kind->second.height_px;
+    return {kind->second.number, x, y, line.words.size() > 5 ? line.number_at(5, 16) : 0};
+}
+
+void read_line(const Line& line, const ThingKinds& kinds, Level& level) {
+    const auto list = [&]() -> EnemyList& {
+        const int screen = line.number_at(1);
+        if (screen < 0 || screen >= static_cast<int>(level.lists.size())) throw mistake(line, "no such screen");
+        return level.lists[static_cast<size_t>(screen)];
+    };
+    if (line.is("level")) level.number = line.number_at(1);
+    else if (line.is("theme")) level.theme = line.word(1);
+    else if (line.is("palette")) level.palette = line.word(1);
+    else if (line.is("sprites")) level.sprites.assign(line.words.begin() + 1, line.words.end());
+    else if (line.is("animation")) level.animation = line.word(1);
+    else if (line.is("music")) level.music = line.number_at(1);
+    else if (line.is("ride")) level.ride = line.number_at(1);
+    else if (line.is("class")) level.level_class = line.number_at(1);
+    else if (line.is("bank")) level.bank = line.number_at(1);
+    else if (line.is("shape")) level.shape = line.word(1) == "castle" ? Shape::Castle : Shape::Shaft;
+    else if (line.is("start")) {
+        level.start_screen = line.number_at(1);
+        level.start_x = line.number_at(2);
+        level.start_y = line.number_at(3) * kCellSize - kHeroHeight;
+        if (line.words.size() > 4) level.start_row = line.number_at(4);
+    } else if (line.is("thing")) {
+        list().things.push_back(read_thing(line, kinds));
+        if (list().things.size() > kMostThings) throw mistake(line, "a screen has at most 15 things");
+    } else if (line.is("end")) {
+        constexpr uint8_t kThingInHeader = 0x84;
+        const Thing end = read_thing(line, kinds);
+        for (const int byte : {int{kThingInHeader}, end.kind, end.y, end.x, end.parameter})
+            list().headers.push_back(static_cast<uint8_t>(byte));
+    } else if (line.is("header")) {
+        for (size_t i = 2; i < line.words.size(); i++)
+            list().headers.push_back(static_cast<uint8_t>(line.number_at(i, 16)));
+    } else {
+        throw mistake(line, "what is " + line.word(0) + "?");
+    }
+}
+
+std::string name(const char* what, const Level& level) { return what + std::to_string(level.number); }
+
+void write_list(const EnemyList& list, Assembly& out) {
+    out.bytes(list.headers);
+    out.byte(static_cast<int>(list.things.size()));
+    for (const Thing& thing : list.things) {
+        for (const int byte : {thing.kind, thing.y, thing.x, thing.parameter}) out.byte(byte);
+    }
+}
+
+// Castles step through their lists with one number less a row: the last column is solid rock, and
+// its list would be the first one of the next row.
+std::vector<EnemyList> stored_lists(const Level& level) {
+    if (level.shape != Shape::Castle) return level.lists;
+    std::vector<EnemyList> lists;
+    for (size_t i = 0; i < level.lists.size(); i++) {
+        if (i % static_cast<size_t>(level.columns) + 1 < static_cast<size_t>(level.columns)) lists.push_back(level.lists[i]);
+    }
+    lists.emplace_back();
+    return lists;
+}
+
+// Generated stages write over a level's lists. They measure the room from the next level's run of
+// pointers, so the runs follow each other without a gap and every level has lists of its own.
+void write_lists(const std::vector<Level>& levels, Assembly& out) {
+    out.place("level_enemies");
+    for (const Level& level : levels) out.word(name("lists_of_", level));
+    out.word("lists_end");
+    out.place("enemy_lists");
+    for (const Level& level : levels) {
+        out.label(name("lists_of_", level));
+        for (size_t i = 0; i < stored_lists(level).size(); i++)
+            out.word(name("list_", level) + "_" + std::to_string(i));
+    }
+    out.label("lists_end");
+    for (const Level& level : levels) {
+        const std::vector<EnemyList> lists = stored_lists(level);
+        for (size_t i = 0; i < lists.size(); i++) {
+            out.label(name("list_", level) + "_" + std::to_string(i));
+            write_list(lists[i], out);
+        }
+    }
+}
+
+// The tables of screens and the screens themselves. Equal screens are stored once: the game takes
+// equal addresses for one room.
+class ScreenTables {
+  public:
+    ScreenTables(const Level& level, Assembly& out) : level_(level), out_(out) {
+        for (const Screen& screen : level.screens) {
+            const auto known = std::find(rooms_.begin(), rooms_.end(), screen);
+            room_of_.push_back(static_cast<int>(known - rooms_.begin()));
+            if (known == rooms_.end()) rooms_.push_back(screen);
+        }
+    }
+
+    void write() {
+        out_.in_bank(level_.bank, name("rows_of_", level_));
+        if (level_.shape == Shape::Shaft) shaft();
+        else if (level_.rows == 1) one_row();
+        else grid();
+        for (size_t i = 0; i < rooms_.size(); i++) {
+            out_.label(room(static_cast<int>(i)));
+            out_.bytes(packed_runs({rooms_[i].begin(), rooms_[i].end()}));
+        }
+    }
+
+  private:
+    std::string room(int number) const { return name("screen_", level_) + "_" + std::to_string(number); }
+    std::string part(const char* what, int number) const { return name(what, level_) + "_" + std::to_string(number); }
+    void screen_word(int screen) { out_.word(room(room_of_[static_cast<size_t>(screen)])); }
+
+    void one_row() {
+        out_.word(part("row_", 0));
+        out_.label(part("row_", 0));
+        for (int column = 0; column < level_.columns; column++) screen_word(column);
+    }
+
+    void grid() {
+        for (int row = 0; row < level_.rows; row++) out_.word(part("row_", row));
+        // One more word, the end of the last row, tells how long that row is. In a castle it is the
+        // first word of the column table at the same time.
+        if (level_.shape != Shape::Castle) out_.word(part("column_", 0));
+        out_.label(name("columns_of_", level_));
+        for (int column = 0; column < level_.columns; column++) out_.word(part("column_", column));
+        for (int row = 0; row < level_.rows; row++) {
+            out_.label(part("row_", row));
+            for (int column = 0; column < level_.columns; column++) screen_word(row * level_.columns + column);
+        }
+        for (int column = 0; column < level_.columns; column++) {
+            out_.label(part("column_", column));
+            for (int row = 0; row < level_.rows; row++) screen_word(row * level_.columns + column);
+        }
+    }
+
+    void shaft() {
+        out_.word(part("row_", 0));
+        out_.word(part("row_", 1));
+        out_.label(name("columns_of_", level_));
+        for (int column = 0; column < 3; column++) out_.word(part("column_", std::min(column, 1)));
+        out_.label(part("row_", 0));
+        for (const int screen : {9, 10, 11}) screen_word(screen);
+        out_.label(part("row_", 1));
+        for (const int screen : {0, 0, 1}) screen_word(screen);
+        out_.label(part("column_", 0));
+        for (int screen = 0; screen < kShaftScreens; screen++) screen_word(screen);
+        out_.label(part("column_", 1));
+        for (int i = 0; i < kShaftScreens; i++) out_.word(name("no_screen_", level_));
+        out_.label(name("no_screen_", level_));
+        out_.byte(0);
+    }
+
+    const Level& level_;
+    Assembly& out_;
+    std::vector<Screen> rooms_;
+    std::vector<int> room_of_;
+};
+
+void write_header(const Level& level, const Theme& theme, Assembly& out) {
+    const bool has_columns = level.shape != Shape::Rows || level.rows > 1;
+    out.always_in_sight(name("header_of_", level));
+    out.byte(0x80 + level.bank);
+    out.word(name("rows_of_", level));
+    out.word(name(has_columns ? "columns_of_" : "rows_of_", level));
+    out.byte(level.start_screen);
+    out.byte(level.start_row);
+    out.byte(level.columns - 1);
+    out.byte(level.rows - 1);
+    out.byte(level.shape == Shape::Castle ? 0x80 : 4);
+    out.word(block_table_name(theme));
+}
+
+void write_sprite_list(const Level& level, const Sheets& sheets, Assembly& out) {
+    constexpr int kSpritePatterns = 0x2000, kWriteVideo = 0x4000, kBytesPerTile = 32;
+    out.always_in_sight(name("sprites_of_", level));
+    for (const std::string& sheet : level.sprites) {
+        const auto found = sheets.find(sheet);
+        if (found == sheets.end()) throw std::runtime_error("no sheet is called " + sheet);
+        out.byte(0x80 + found->second.bank);
+        out.word(sheet_tiles_name(sheet));
+        out.word(kWriteVideo + kSpritePatterns + found->second.first_tile * kBytesPerTile);
+    }
+    out.byte(0);
+}
+
+}  // namespace
+
+ThingKinds write_thing_kinds(const std::filesystem::path& path, Assembly& out) {
+    ThingKinds kinds;
+    out.always_in_sight("thing_kinds");
+    for (const Line& line : read_lines(path)) {
+        if (line.words.empty()) continue;
+        const ThingKind kind{line.number_at(1, 16), line.number_at(4)};
+        const bool known = std::any_of(kinds.begin(), kinds.end(),
+                                       [&](const auto& entry) { return entry.second.number == kind.number; });
+        kinds[line.word(0)] = kind;
+        if (known) continue;  // another name for the same thing
+        out.comment(line.word(0));
+        out.byte(kind.number);
+        for (const size_t column : {2, 3, 4}) out.byte(line.number_at(column));
+        out.word(line.word(5));
+        out.word(line.words.size() > 6 ? line.word(6) : line.word(5));
+    }
+    out.byte(0);
+    return kinds;
+}
+
+Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>& themes,
+                 const Pictures& pictures, const ThingKinds& kinds) {
+    Level level;
+    SignMap map;
+    std::vector<Scenery> sceneries;
+    std::vector<Line> things;
+    const std::vector<Line> lines = read_lines(path);
+    for (size_t i = 0; i < lines.size(); i++) {
+        const Line& line = lines[i];
+        if (line.words.empty()) continue;
+        if (line.is("map")) {
+            for (int row = 0; row < kScreenRows && ++i < lines.size(); row++) add_map_row(lines[i], map);
+        } else if (line.is("scenery")) {
+            sceneries.push_back(read_scenery(line));
+        } else {
+            things.push_back(line);
+        }
+    }
+    level.columns = map.width / kScreenColumns;
+    level.rows = static_cast<int>(map.rows.size()) / kScreenRows;
+    const std::vector<ScreenPlace> screens = map.screens();
+    level.lists.resize(screens.size());
+    for (const Line& line : things) read_line(line, kinds, level);
+
+    const auto theme = themes.find(level.theme);
+    if (theme == themes.end()) throw std::runtime_error(path.filename().string() + ": no theme " + level.theme);
+    Layout layout(map, theme->second);
+    for (const Scenery& scenery : sceneries) layout.paint_scenery(scenery, find_picture(pictures, scenery.picture));
+    layout.paint_map();
+    for (const ScreenPlace& place : screens) level.screens.push_back(layout.screen(place));
+    return level;
+}
+
+void write_levels(const std::vector<Level>& levels, const std::map<std::string, Theme>& themes,
+                  const Sheets& sheets, Assembly& out) {
+    const auto table = [&](const char* place, auto&& write_entry) {
+        out.place(place);
+        for (const Level& level : levels) write_entry(level);
+    };
+    for (const Level& level : levels) {
+        write_header(level, themes.at(level.theme), out);
+        write_sprite_list(level, sheets, out);
+        ScreenTables(level, out).write();
+    }
+    table("level_headers", [&](const Level& level) { out.word(name("header_of_", level)); });
+    out.word(name("header_of_", levels.back()));  // slot 18 belongs to generated stages
+    table("level_start_points", [&](const Level& level) {
+        out.byte(level.start_x);
+        out.byte(level.start_y);
+    });
+    table("level_music", [&](const Level& level) { out.byte(level.music == 0 ? 0 : 0x80 + level.music); });
+    table("level_rides", [&](const Level& level) { out.byte(level.ride); });
+    table("level_classes", [&](const Level& level) { out.byte(level.level_class); });
+    table("level_tiles", [&](const Level& level) { out.word(load_list_name(themes.at(level.theme))); });
+    table("level_palettes", [&](const Level& level) { out.word(palette_name(level.palette)); });
+    table("level_sprite_tiles", [&](const Level& level) { out.word(name("sprites_of_", level)); });
+    table("level_animations", [&](const Level& level) {
+        if (level.animation.empty()) out.word(0);
+        else out.word(level.animation);
+    });
+    // Words that generated stages carry along without reading them; each level has its own, so that
+    // tests see which one was taken.
+    table("level_marks", [&](const Level& level) { out.word(0x1100 + level.number); });
+    table("level_second_marks", [&](const Level& level) { out.word(0x2200 + level.number); });
+    write_lists(levels, out);
+}
+
+}  // namespace pack

@@ -1,0 +1,93 @@
+// level.h: reads a level as people lay it out and writes it as the game reads it.
+//
+// A file in levels/:
+//
+//     level 2
+//     theme meadow                blocks and tiles, from art/themes/
+//     palette meadow              from art/palettes.txt
+//     start 1 24 10               the hero's screen, his x in pixels, the row of the ground under him
+//     music 1
+//     scenery big_hill 2 7        a picture behind the map, in every screen at that column and row;
+//                                 more numbers name the screens, "water" draws it into the water
+//     map                         then 12 lines of signs from the theme; a blank parts two screens
+//     ................ ................
+//
+//     thing 1 moth 7 4            screen from 0, name from things.txt, cell it stands in, parameter
+//     end 5 rice_ball 13 9        the same for the level's end
+//     header 2 82 00              bytes that stand before a screen's list
+//
+// More groups of 12 lines make more rows of screens.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <filesystem>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "figures.h"
+#include "theme.h"
+
+namespace pack {
+
+constexpr int kLevels = 17;
+constexpr int kScreenColumns = 16;
+constexpr int kScreenRows = 12;
+
+using Screen = std::array<uint8_t, kScreenColumns * kScreenRows>;
+
+struct ThingKind {
+    int number = 0;
+    int height_px = 0;
+};
+
+struct Thing {
+    int kind = 0;
+    int x = 0;  // in the screen, in pixels; y is the thing's top
+    int y = 0;
+    int parameter = 0;
+};
+
+struct EnemyList {
+    std::vector<uint8_t> headers;  // the level's end, or marks that the game's loader knows
+    std::vector<Thing> things;
+};
+
+enum class Shape { Rows, Shaft, Castle };
+
+struct Level {
+    int number = 0;
+    std::string theme;
+    std::string palette;
+    std::vector<std::string> sprites;  // sheets of art/figures.txt
+    std::string animation;  // the routine that moves its liquids
+    Shape shape = Shape::Rows;
+    int start_screen = 1;
+    int start_row = 0;
+    int start_x = 0;
+    int start_y = 0;
+    int music = 0;
+    int ride = 0;
+    int level_class = 0;
+    int bank = 3;
+    int columns = 0;  // of screens
+    int rows = 0;
+    std::vector<Screen> screens;   // row by row; a shaft has one column and two more at its foot
+    std::vector<EnemyList> lists;  // one a screen, in the same order
+};
+
+using ThingKinds = std::map<std::string, ThingKind>;
+
+// Reads the creatures and writes the table that the game finds them by.
+ThingKinds write_thing_kinds(const std::filesystem::path& path, Assembly& out);
+
+// Adds the blocks of the level's scenery to its theme.
+Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>& themes,
+                 const Pictures& pictures, const ThingKinds& kinds);
+
+void write_levels(const std::vector<Level>& levels, const std::map<std::string, Theme>& themes,
+                  const Sheets& sheets, Assembly& out);
+
+}  // namespace pack

@@ -1,0 +1,77 @@
+// pack: turns the cartridge's pictures, maps and tunes into assembler text.
+//
+//     pack CARTRIDGE_FOLDER OUTPUT_FILE             writes everything as data
+//     pack CARTRIDGE_FOLDER --pictures OUTPUT_FOLDER  draws every level and screen, to look at
+#include <cstring>
+#include <iostream>
+
+#include "assembly.h"
+#include "figures.h"
+#include "level.h"
+#include "palette.h"
+#include "preview.h"
+#include "screen.h"
+#include "song.h"
+#include "text.h"
+#include "theme.h"
+
+namespace {
+
+struct Cartridge {
+    pack::Palettes palettes;
+    std::map<std::string, pack::Theme> themes;
+    std::vector<pack::Level> levels;
+    std::vector<pack::StillScreen> screens;
+    pack::Assembly data;
+};
+
+Cartridge read_cartridge(const std::filesystem::path& folder) {
+    Cartridge cartridge;
+    const std::filesystem::path art = folder / "art";
+    const pack::Pictures pictures = pack::read_pictures(art / "pictures");
+    const std::set<std::string> places = pack::read_places(folder / "memory_map.txt");
+    cartridge.palettes = pack::write_palettes(art / "palettes.txt", places, cartridge.data);
+    const pack::Sheets sheets = pack::write_figures(art / "figures.txt", pictures, places, cartridge.data);
+    pack::write_sheets(sheets, cartridge.data);
+    cartridge.screens = pack::write_screens(art / "screens.txt", pictures, cartridge.palettes, cartridge.data);
+
+    for (const auto& path : pack::text_files(art / "themes"))
+        cartridge.themes[path.stem().string()] = pack::read_theme(path, pictures);
+    const pack::ThingKinds kinds = pack::write_thing_kinds(folder / "levels/things.txt", cartridge.data);
+    for (int number = 1; number <= pack::kLevels; number++) {
+        const std::string file = "level_" + std::string(number < 10 ? "0" : "") + std::to_string(number) + ".txt";
+        std::filesystem::path path = folder / "levels" / file;
+        if (!std::filesystem::exists(path)) path = folder / "levels/level_02.txt";
+        cartridge.levels.push_back(pack::read_level(path, cartridge.themes, pictures, kinds));
+        cartridge.levels.back().number = number;
+    }
+    std::map<pack::BlockWords, std::string> written_blocks;
+    for (const auto& [name, theme] : cartridge.themes) pack::write_theme(theme, written_blocks, cartridge.data);
+    pack::write_levels(cartridge.levels, cartridge.themes, sheets, cartridge.data);
+    pack::write_songs(folder / "music", cartridge.data);
+    return cartridge;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    const bool pictures = count == 4 && std::strcmp(arguments[2], "--pictures") == 0;
+    if (count != 3 && !pictures) {
+        std::cerr << "usage: pack CARTRIDGE_FOLDER OUTPUT_FILE\n"
+                     "       pack CARTRIDGE_FOLDER --pictures OUTPUT_FOLDER\n";
+        return 2;
+    }
+    try {
+        const Cartridge cartridge = read_cartridge(arguments[1]);
+        if (pictures) {
+            pack::draw_levels(cartridge.levels, cartridge.themes, cartridge.palettes, arguments[3]);
+            pack::draw_screens(cartridge.screens, cartridge.palettes, arguments[3]);
+        } else {
+            pack::write_if_changed(arguments[2], cartridge.data.text());
+        }
+    } catch (const std::exception& error) {
+        std::cerr << "pack: " << error.what() << "\n";
+        return 1;
+    }
+    return 0;
+}

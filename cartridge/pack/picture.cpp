@@ -1,0 +1,164 @@
+#include "picture.h"
+
+#include <algorithm>
+
+#include "text.h"
+
+namespace pack {
+
+namespace {
+
+int palette_place(const Line& line, char sign) {
+    if (sign == '.') return 0;
+    if (sign >= '0' && sign <= '9') return sign - '0';
+    if (sign >= 'a' && sign <= 'f') return sign - 'a' + 10;
+    throw mistake(line, std::string("no palette place: ") + sign);
+}
+
+int whole_tiles(size_t pixels) {
+    return static_cast<int>((pixels + kTileSize - 1) / kTileSize) * kTileSize;
+}
+
+Picture from_rows(const std::vector<Line>& rows) {
+    size_t width = 0;
+    for (const Line& row : rows) width = std::max(width, row.text.size());
+    Picture picture{whole_tiles(width), whole_tiles(rows.size()), {}};
+    picture.pixels.resize(static_cast<size_t>(picture.width * picture.height));
+    for (size_t y = 0; y < rows.size(); y++) {
+        for (size_t x = 0; x < rows[y].text.size(); x++) {
+            picture.at(static_cast<int>(x), static_cast<int>(y)) =
+                static_cast<uint8_t>(palette_place(rows[y], rows[y].text[x]));
+        }
+    }
+    return picture;
+}
+
+}  // namespace
+
+Tile Picture::tile(int column, int row) const {
+    Tile tile{};
+    for (int y = 0; y < kTileSize; y++) {
+        for (int x = 0; x < kTileSize; x++) {
+            const int from_x = column * kTileSize + x, from_y = row * kTileSize + y;
+            if (from_x >= 0 && from_x < width && from_y >= 0 && from_y < height)
+                tile[static_cast<size_t>(y * kTileSize + x)] = at(from_x, from_y);
+        }
+    }
+    return tile;
+}
+
+Pictures read_pictures(const std::filesystem::path& folder) {
+    Pictures pictures;
+    for (const auto& path : text_files(folder)) {
+        const std::vector<Line> lines = read_lines(path);
+        for (size_t i = 0; i < lines.size(); i++) {
+            if (lines[i].words.empty()) continue;
+            if (!lines[i].is("picture")) throw mistake(lines[i], "expected \"picture NAME\"");
+            const Line& head = lines[i];
+            std::vector<Line> rows;
+            while (i + 1 < lines.size() && !lines[i + 1].words.empty()) rows.push_back(lines[++i]);
+            if (!pictures.emplace(head.word(1), from_rows(rows)).second)
+                throw mistake(head, "there are two pictures of this name");
+        }
+    }
+    return pictures;
+}
+
+const Picture& find_picture(const Pictures& pictures, const std::string& name) {
+    const auto found = pictures.find(name);
+    if (found == pictures.end()) throw std::runtime_error("no picture is called " + name);
+    return found->second;
+}
+
+Picture mirrored(const Picture& picture) {
+    Picture result = picture;
+    for (int y = 0; y < picture.height; y++) {
+        for (int x = 0; x < picture.width; x++) result.at(x, y) = picture.at(picture.width - 1 - x, y);
+    }
+    return result;
+}
+
+Tile mirrored(const Tile& tile) {
+    Tile result;
+    for (size_t i = 0; i < tile.size(); i++) result[i] = tile[i ^ 7];
+    return result;
+}
+
+Tile upside_down(const Tile& tile) {
+    Tile result;
+    for (size_t i = 0; i < tile.size(); i++) result[i] = tile[i ^ 56];
+    return result;
+}
+
+bool is_empty(const Tile& tile) {
+    return std::all_of(tile.begin(), tile.end(), [](uint8_t pixel) { return pixel == 0; });
+}
+
+int find_flipped(const std::vector<Tile>& tiles, const Tile& tile) {
+    constexpr int kFlipX = 0x200, kFlipY = 0x400;
+    const Tile looks[] = {tile, mirrored(tile), upside_down(tile), upside_down(mirrored(tile))};
+    const int flips[] = {0, kFlipX, kFlipY, kFlipX | kFlipY};
+    for (size_t number = 0; number < tiles.size(); number++) {
+        for (size_t i = 0; i < 4; i++) {
+            if (tiles[number] == looks[i]) return static_cast<int>(number) | flips[i];
+        }
+    }
+    return -1;
+}
+
+std::vector<uint8_t> planar(const Tile& tile, int planes) {
+    std::vector<uint8_t> bytes;
+    for (size_t y = 0; y < kTileSize; y++) {
+        for (int plane = 0; plane < planes; plane++) {
+            int byte = 0;
+            for (size_t x = 0; x < kTileSize; x++) byte = byte << 1 | (tile[y * kTileSize + x] >> plane & 1);
+            bytes.push_back(static_cast<uint8_t>(byte));
+        }
+    }
+    return bytes;
+}
+
+std::vector<uint8_t> packed_runs(const std::vector<uint8_t>& bytes) {
+    constexpr size_t kLongest = 127;
+    constexpr size_t kWorthARun = 3;
+    const auto run_at = [&](size_t from) {
+        size_t length = 1;
+        while (from + length < bytes.size() && length < kLongest && bytes[from + length] == bytes[from])
+            length++;
+        return length;
+    };
+    std::vector<uint8_t> out;
+    for (size_t at = 0; at < bytes.size();) {
+        const size_t run = run_at(at);
+        if (run >= kWorthARun) {
+            out.insert(out.end(), {static_cast<uint8_t>(run), bytes[at]});
+            at += run;
+            continue;
+        }
+        size_t end = at;
+        while (end < bytes.size() && end - at < kLongest && run_at(end) < kWorthARun) end++;
+        out.push_back(static_cast<uint8_t>(0x80 | (end - at)));
+        out.insert(out.end(), bytes.begin() + static_cast<long>(at), bytes.begin() + static_cast<long>(end));
+        at = end;
+    }
+    out.push_back(0);
+    return out;
+}
+
+std::vector<uint8_t> packed(const std::vector<Tile>& tiles) {
+    std::vector<uint8_t> bytes;
+    for (const Tile& tile : tiles) {
+        const std::vector<uint8_t> one = planar(tile);
+        bytes.insert(bytes.end(), one.begin(), one.end());
+    }
+    std::vector<uint8_t> out;
+    for (size_t plane = 0; plane < 4; plane++) {
+        std::vector<uint8_t> of_plane;
+        for (size_t i = plane; i < bytes.size(); i += 4) of_plane.push_back(bytes[i]);
+        const std::vector<uint8_t> one = packed_runs(of_plane);
+        out.insert(out.end(), one.begin(), one.end());
+    }
+    return out;
+}
+
+}  // namespace pack

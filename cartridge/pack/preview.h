@@ -1,0 +1,22 @@
+// preview.h: draws levels and screens as picture files, so that whoever works on them sees them
+// without starting the game. The files are plain PPM, which every picture program reads.
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "level.h"
+#include "palette.h"
+#include "screen.h"
+
+namespace pack {
+
+void draw_levels(const std::vector<Level>& levels, const std::map<std::string, Theme>& themes,
+                 const Palettes& palettes, const std::filesystem::path& folder);
+
+void draw_screens(const std::vector<StillScreen>& screens, const Palettes& palettes,
+                  const std::filesystem::path& folder);
+
+}  // namespace pack

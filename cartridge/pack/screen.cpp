@@ -1,0 +1,187 @@
+#include "screen.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "assembly.h"
+#include "text.h"
+#include "theme.h"
+
+namespace pack {
+
+namespace {
+
+constexpr int kColumns = kPictureWidth / kTileSize;
+constexpr int kRows = kPictureHeight / kTileSize;
+constexpr size_t kHalfPalette = 16;
+constexpr int kSpriteColors = 0x800;
+constexpr int kFirstSpriteTile = 0x100;
+constexpr size_t kSpriteTiles = 0xC0;
+
+class Canvas {
+  public:
+    Canvas(const Line& line, const Pictures& pictures, const Palettes& palettes) : pictures_(pictures) {
+        const auto palette = palettes.find(line.word(2));
+        if (palette == palettes.end()) throw mistake(line, "no palette is called " + line.word(2));
+        palette_ = palette->second;
+        screen_.name = line.word(1);
+        screen_.palette = line.word(2);
+        screen_.bank = line.number_at(3);
+        colors_.assign(kPictureWidth * kPictureHeight, palette_[0]);
+        letters_.assign(kColumns * kRows, 0);
+    }
+
+    void read(const Line& line) {
+        if (line.is("fill")) {
+            const Picture& picture = find_picture(pictures_, line.word(1));
+            for (int y = 0; y < kPictureHeight; y++) {
+                for (int x = 0; x < kPictureWidth; x++)
+                    color(x, y) = palette_[picture.at(x % picture.width, y % picture.height)];
+            }
+        } else if (line.is("put")) {
+            const bool sprites = line.words.back() == "sprites";
+            put(find_picture(pictures_, line.word(1)), line.number_at(2), line.number_at(3), sprites);
+        } else if (line.is("text")) {
+            size_t cell = static_cast<size_t>(line.number_at(2) * kColumns + line.number_at(1));
+            for (size_t i = 3; i < line.words.size(); i++, cell++) {
+                for (const char letter : line.words[i]) letters_.at(cell++) = letter;
+            }
+        } else if (line.is("more-tiles")) {
+            may_use_sprite_tiles_ = true;
+        } else {
+            throw mistake(line, "what is " + line.word(0) + "?");
+        }
+    }
+
+    StillScreen finish() {
+        screen_.tiles.resize(1);  // as in a level, tile 0 is one even colour
+        for (int row = 0; row < kRows; row++) {
+            for (int column = 0; column < kColumns; column++) {
+                const char letter = letters_[static_cast<size_t>(row * kColumns + column)];
+                const int word = letter != 0 ? (letter + kFontTile - ' ') & 0xFF : tile_word(column, row);
+                screen_.name_table.push_back(static_cast<uint16_t>(word));
+            }
+        }
+        return std::move(screen_);
+    }
+
+  private:
+    uint8_t& color(int x, int y) { return colors_[static_cast<size_t>(y * kPictureWidth + x)]; }
+
+    void put(const Picture& picture, int left, int top, bool sprites) {
+        for (int y = 0; y < picture.height; y++) {
+            for (int x = 0; x < picture.width; x++) {
+                const int at_x = left + x, at_y = top + y;
+                if (picture.at(x, y) == 0 || at_x < 0 || at_x >= kPictureWidth || at_y < 0 || at_y >= kPictureHeight) continue;
+                color(at_x, at_y) = palette_[picture.at(x, y) + (sprites ? kHalfPalette : 0)];
+            }
+        }
+    }
+
+    // A tile takes its 16 colours from one half of the palette: the half that has them all.
+    std::optional<Tile> in_half(int column, int row, size_t half) {
+        Tile tile;
+        const auto begin = palette_.begin() + static_cast<long>(half * kHalfPalette), end = begin + kHalfPalette;
+        for (int i = 0; i < kTileSize * kTileSize; i++) {
+            const auto found = std::find(begin, end, color(column * kTileSize + i % kTileSize, row * kTileSize + i / kTileSize));
+            if (found == end) return std::nullopt;
+            tile[static_cast<size_t>(i)] = static_cast<uint8_t>(found - begin);
+        }
+        return tile;
+    }
+
+    int tile_word(int column, int row) {
+        int colors = 0;
+        std::optional<Tile> tile = in_half(column, row, 0);
+        if (!tile) {
+            tile = in_half(column, row, 1);
+            colors = kSpriteColors;
+        }
+        if (!tile)
+            throw std::runtime_error(screen_.name + ": the cell " + std::to_string(column) + ", " +
+                                     std::to_string(row) + " mixes colours of both palette halves");
+        const auto word = [&](std::vector<Tile>& tiles, int first, size_t most) {
+            const int number = find_flipped(tiles, *tile);
+            if (number >= 0) return number + first;
+            if (tiles.size() >= most) return -1;
+            tiles.push_back(*tile);
+            return static_cast<int>(tiles.size()) - 1 + first;
+        };
+        int number = word(screen_.tiles, 0, kFontTile);
+        if (number < 0 && may_use_sprite_tiles_) number = word(screen_.more_tiles, kFirstSpriteTile, kSpriteTiles);
+        if (number < 0) throw std::runtime_error(screen_.name + " needs more tiles than there are");
+        return number | colors;
+    }
+
+    const Pictures& pictures_;
+    Palette palette_{};
+    StillScreen screen_;
+    std::vector<uint8_t> colors_;
+    std::vector<char> letters_;
+    bool may_use_sprite_tiles_ = false;
+};
+
+void write_screen(const StillScreen& screen, Assembly& out) {
+    constexpr int kWriteVideo = 0x4000, kBytesPerTile = 32;
+    out.always_in_sight(screen.name);
+    out.word(palette_name(screen.palette));
+    out.word(screen.name + "_load_list");
+    out.byte(0x80 + screen.bank);
+    out.word(screen.name + "_name_table");
+
+    out.always_in_sight(screen.name + "_load_list");
+    const auto load = [&](const char* what, int first_tile) {
+        out.byte(0x80 + screen.bank);
+        out.word(screen.name + what);
+        out.word(kWriteVideo + first_tile * kBytesPerTile);
+    };
+    load("_tiles", 0);
+    if (!screen.more_tiles.empty()) load("_more_tiles", kFirstSpriteTile);
+    out.byte(0);
+
+    out.in_bank(screen.bank, screen.name + "_tiles");
+    out.bytes(packed(screen.tiles));
+    if (!screen.more_tiles.empty()) {
+        out.in_bank(screen.bank, screen.name + "_more_tiles");
+        out.bytes(packed(screen.more_tiles));
+    }
+    out.in_bank(screen.bank, screen.name + "_name_table");
+    for (const int shift : {0, 8}) {
+        std::vector<uint8_t> half;
+        for (const uint16_t word : screen.name_table) half.push_back(static_cast<uint8_t>(word >> shift));
+        out.bytes(packed_runs(half));
+    }
+}
+
+}  // namespace
+
+std::vector<StillScreen> write_screens(const std::filesystem::path& path, const Pictures& pictures,
+                                       const Palettes& palettes, Assembly& out) {
+    std::vector<StillScreen> screens;
+    std::optional<Canvas> canvas;
+    const auto finish = [&] {
+        if (!canvas) return;
+        screens.push_back(canvas->finish());
+        write_screen(screens.back(), out);
+        canvas.reset();
+    };
+    for (const Line& line : read_lines(path)) {
+        if (line.words.empty()) continue;
+        if (line.is("screen")) {
+            finish();
+            canvas.emplace(line, pictures, palettes);
+        } else if (line.is("screens")) {
+            finish();
+            out.always_in_sight(line.word(1));
+            for (size_t i = 2; i < line.words.size(); i++) out.word(line.words[i]);
+        } else if (canvas) {
+            canvas->read(line);
+        } else {
+            throw mistake(line, "a screen must come first");
+        }
+    }
+    finish();
+    return screens;
+}
+
+}  // namespace pack

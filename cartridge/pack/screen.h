@@ -1,0 +1,36 @@
+// screen.h: whole still pictures: the title, the maps between levels, the shop, the pause map.
+//
+// art/screens.txt puts them together from smaller pictures:
+//
+//     screen title_picture title 6      name, palette, bank
+//     fill clouds                       repeats a picture all over
+//     put logo 150 46                   draws one at x, y; place 0 of its palette is see-through
+//     put hero_stand 20 30 sprites      the same in the colours of the sprites
+//     text 14 22 PRESS BUTTON           letters in cells of the screen
+//     more-tiles                        may also use the video memory of the sprites
+//     screens map_pictures map_1 map_2  a table of screens
+#pragma once
+
+#include <filesystem>
+
+#include "palette.h"
+#include "picture.h"
+
+namespace pack {
+
+constexpr int kPictureWidth = 256;
+constexpr int kPictureHeight = 224;  // the lowest 32 lines are hidden, but scrolling brings them in
+
+struct StillScreen {
+    std::string name;
+    std::string palette;
+    int bank = 6;
+    std::vector<Tile> tiles;
+    std::vector<Tile> more_tiles;     // stand among the sprites' tiles
+    std::vector<uint16_t> name_table;  // 28 rows of 32 words
+};
+
+std::vector<StillScreen> write_screens(const std::filesystem::path& path, const Pictures& pictures,
+                                       const Palettes& palettes, Assembly& out);
+
+}  // namespace pack

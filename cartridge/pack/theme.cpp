@@ -1,0 +1,230 @@
+#include "theme.h"
+
+#include <algorithm>
+
+#include "assembly.h"
+#include "text.h"
+
+namespace pack {
+
+namespace {
+
+// Bits of a name-table word. The console ignores the upper three; the game reads them as the kind
+// of the block, and bit 15 as solid.
+constexpr int kTileBits = 0x1FF, kFlipX = 0x200, kFlipY = 0x400, kSpriteColors = 0x800, kInFront = 0x1000;
+constexpr int kLookBits = kTileBits | kFlipX | kFlipY;
+
+struct Kind {
+    const char* name;
+    int upper;  // value of the three kind bits in the upper and the lower half of the block
+    int lower;
+};
+
+constexpr Kind kKinds[] = {
+    // name       upper half  lower half
+    {"air", 0, 0},
+    {"water", 1, 1},
+    {"item", 2, 2},
+    {"hazard", 3, 3},   // pits and spikes, and what the hero uses: ladders and doors
+    {"solid", 4, 4},
+    {"low", 0, 4},      // solid from half its height on
+    {"breakable", 6, 6},
+    {"box", 7, 7},
+};
+
+struct BlockOptions {
+    int upper_bits = 0;
+    int lower_bits = 0;
+    uint8_t open_sides = 0;
+    int own_tiles_from = -1;
+};
+
+BlockOptions read_options(const Line& line) {
+    const std::string& kind_name = line.word(4);
+    const auto kind = std::find_if(std::begin(kKinds), std::end(kKinds),
+                                   [&](const Kind& k) { return kind_name == k.name; });
+    if (kind == std::end(kKinds)) throw mistake(line, "no kind of block: " + kind_name);
+    BlockOptions options{kind->upper << 13, kind->lower << 13, 0, -1};
+    for (size_t i = 5; i < line.words.size(); i++) {
+        const std::string& word = line.words[i];
+        int both = 0;
+        if (word == "top") options.open_sides |= kTop;
+        else if (word == "left") options.open_sides |= kLeft;
+        else if (word == "right") options.open_sides |= kRight;
+        else if (word == "bottom") options.open_sides |= kBottom;
+        else if (word == "front") both = kInFront;
+        else if (word == "sprite-colors") both = kSpriteColors;
+        else if (word.rfind("tiles=", 0) == 0) options.own_tiles_from = std::stoi(word.substr(6), nullptr, 16);
+        else throw mistake(line, "what is " + word + "?");
+        options.upper_bits |= both;
+        options.lower_bits |= both;
+    }
+    return options;
+}
+
+}  // namespace
+
+void Theme::add_tiles(const Picture& picture, size_t first) {
+    for (int row = 0; row < picture.tile_rows(); row++) {
+        for (int column = 0; column < picture.tile_columns(); column++, first++) {
+            if (first >= tile_taken_.size() || tile_taken_[first])
+                throw std::runtime_error(name + ": tile " + std::to_string(first) + " is taken");
+            tiles.resize(std::max(tiles.size(), first + 1));
+            tiles[first] = picture.tile(column, row);
+            tile_taken_[first] = true;
+        }
+    }
+}
+
+// The number of a tile that looks like this one, also when flipped, or of a new one.
+int Theme::tile_word(const Tile& tile) {
+    const int known = find_flipped(tiles, tile);
+    if (known >= 0) return known;
+    const auto free = std::find(tile_taken_.begin(), tile_taken_.end(), false);
+    if (free == tile_taken_.end()) throw std::runtime_error(name + " needs more tiles than there are");
+    const auto number = static_cast<size_t>(free - tile_taken_.begin());
+    tiles.resize(std::max(tiles.size(), number + 1));
+    tiles[number] = tile;
+    tile_taken_[number] = true;
+    return static_cast<int>(number);
+}
+
+uint8_t Theme::number_of(const BlockWords& words) {
+    for (size_t number = 0; number < kBlocks; number++) {
+        if (used[number] && blocks[number] == words) return static_cast<uint8_t>(number);
+    }
+    // The last number stays free: the game finds the empty block through it.
+    for (size_t number = 0x30; number < kBlocks - 1; number++) {
+        if (used[number]) continue;
+        blocks[number] = words;
+        used[number] = true;
+        return static_cast<uint8_t>(number);
+    }
+    throw std::runtime_error(name + " needs more blocks than there are");
+}
+
+uint8_t Theme::add_block(const Picture& picture, int column, int row, int properties) {
+    BlockWords words;
+    for (int i = 0; i < 4; i++) {
+        const Tile tile = picture.tile(column * 2 + i % 2, row * 2 + i / 2);
+        words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile_word(tile) | properties);
+    }
+    return number_of(words);
+}
+
+Tile Theme::shown_tile(int word) const {
+    Tile tile = tiles[static_cast<size_t>(word & kTileBits)];
+    if (word & kFlipX) tile = mirrored(tile);
+    if (word & kFlipY) tile = upside_down(tile);
+    return tile;
+}
+
+uint8_t Theme::overlay(uint8_t front, uint8_t behind) {
+    BlockWords words = blocks[front];
+    for (size_t i = 0; i < words.size(); i++) {
+        const Tile front_tile = shown_tile(words[i]), behind_tile = shown_tile(blocks[behind][i]);
+        Tile both = front_tile;
+        for (size_t pixel = 0; pixel < both.size(); pixel++) {
+            if (both[pixel] == 0) both[pixel] = behind_tile[pixel];
+        }
+        if (both != front_tile) words[i] = static_cast<uint16_t>(tile_word(both) | (words[i] & ~kLookBits));
+    }
+    return number_of(words);
+}
+
+Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
+    Theme theme;
+    theme.name = path.stem().string();
+    theme.tiles.resize(1);  // tile 0 is the empty sky
+    theme.tile_taken_[0] = true;
+    std::fill(theme.tile_taken_.begin() + kFontTile, theme.tile_taken_.begin() + kAfterFont, true);
+    const std::vector<Line> lines = read_lines(path);
+    // Fixed numbers go first, so that the free ones can flow around them.
+    for (const Line& line : lines) {
+        if (line.is("tiles")) theme.add_tiles(find_picture(pictures, line.word(2)), static_cast<size_t>(line.number_at(1, 16)));
+        if (!line.is("block")) continue;
+        const BlockOptions options = read_options(line);
+        if (options.own_tiles_from >= 0)
+            theme.add_tiles(find_picture(pictures, line.word(3)), static_cast<size_t>(options.own_tiles_from));
+        if (line.word(1) != "--") theme.used[static_cast<size_t>(line.number_at(1, 16))] = true;
+    }
+    for (const Line& line : lines) {
+        if (line.words.empty() || line.is("tiles")) continue;
+        if (line.is("bank")) {
+            theme.bank = line.number_at(1);
+            continue;
+        }
+        if (!line.is("block")) throw mistake(line, "expected bank, tiles or block");
+        const BlockOptions options = read_options(line);
+        BlockWords words{};
+        for (int i = 0; i < 4; i++) {
+            const int bits = i < 2 ? options.upper_bits : options.lower_bits;
+            int tile = 0;
+            if (options.own_tiles_from >= 0) tile = options.own_tiles_from + i;
+            else if (line.word(3) != "-") tile = theme.tile_word(find_picture(pictures, line.word(3)).tile(i % 2, i / 2));
+            words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile | bits);
+        }
+        uint8_t number = 0;
+        if (line.word(1) == "--") {
+            number = theme.number_of(words);
+        } else {
+            number = static_cast<uint8_t>(line.number_at(1, 16));
+            theme.blocks[number] = words;
+        }
+        theme.signs[line.word(2)[0]].push_back({number, options.open_sides});
+    }
+    return theme;
+}
+
+std::string block_table_name(const Theme& theme) { return theme.name + "_blocks"; }
+std::string load_list_name(const Theme& theme) { return theme.name + "_load_list"; }
+
+void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written, Assembly& out) {
+    constexpr int kWriteVideo = 0x4000;
+    constexpr int kBytesPerTile = 32;
+    // Two streams, so that the letters between them stay as they are.
+    const auto split = static_cast<long>(std::min<size_t>(theme.tiles.size(), kFontTile));
+    const std::vector<Tile> below(theme.tiles.begin(), theme.tiles.begin() + split);
+    const std::vector<Tile> above(theme.tiles.begin() + std::min<long>(kAfterFont, static_cast<long>(theme.tiles.size())),
+                                  theme.tiles.end());
+    out.always_in_sight(load_list_name(theme));
+    out.byte(0x80 + theme.bank);
+    out.word(theme.name + "_tiles");
+    out.word(kWriteVideo);
+    if (!above.empty()) {
+        out.byte(0x80 + theme.bank);
+        out.word(theme.name + "_more_tiles");
+        out.word(kWriteVideo + kAfterFont * kBytesPerTile);
+    }
+    out.byte(0);
+    out.in_bank(theme.bank, theme.name + "_tiles");
+    out.bytes(packed(below));
+    if (!above.empty()) {
+        out.in_bank(theme.bank, theme.name + "_more_tiles");
+        out.bytes(packed(above));
+    }
+
+    // Themes share the blocks that look the same by number, such as boxes.
+    constexpr int kBlockBank = 5;
+    out.in_bank(kBlockBank, block_table_name(theme));
+    std::vector<BlockWords> fresh;
+    for (size_t number = 0; number < kBlocks; number++) {
+        const BlockWords& words = theme.blocks[number];
+        if (!theme.used[number] || words == BlockWords{}) {
+            out.word("empty_block");
+            continue;
+        }
+        auto known = written.find(words);
+        if (known == written.end()) {
+            known = written.emplace(words, block_table_name(theme) + "_" + std::to_string(fresh.size())).first;
+            fresh.push_back(words);
+        }
+        out.word(known->second);
+    }
+    for (size_t i = 0; i < fresh.size(); i++) {
+        out.label(block_table_name(theme) + "_" + std::to_string(i));
+        for (const uint16_t word : fresh[i]) out.word(word);
+    }
+}
+
+}  // namespace pack

@@ -1,0 +1,75 @@
+// theme.h: what a level is built of: its tiles and its 16 x 16 blocks.
+//
+// A theme file in art/themes/ holds lines like these:
+//
+//     bank 7                                where its tiles are stored
+//     tiles 88 water_1                      a picture whose tiles get numbers of their own from 88 on
+//     block 20 # ground_top  solid top      number, sign in the maps, picture, kind, conditions
+//     block -- # ground_edge solid top left -- takes any free number
+//
+// Several blocks may share a sign. The map then takes the one whose conditions fit best: top, left,
+// right and bottom say that the neighbour on that side is another block.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "picture.h"
+
+namespace pack {
+
+class Assembly;
+
+using BlockWords = std::array<uint16_t, 4>;  // top left, top right, bottom left, bottom right
+
+constexpr int kBlocks = 256;
+constexpr int kFontTile = 0xB0;  // the letters stand here, so a theme has the tiles around them
+constexpr int kAfterFont = 0xEB;
+constexpr int kBackgroundTiles = 0x100;
+constexpr uint8_t kSkyBlock = 0;
+
+enum Side : uint8_t { kTop = 1, kLeft = 2, kRight = 4, kBottom = 8 };
+
+struct BlockChoice {
+    uint8_t number = 0;
+    uint8_t open_sides = 0;  // Side bits: where another kind of block must stand
+};
+
+struct Theme {
+    std::string name;
+    int bank = 7;
+    std::vector<Tile> tiles;
+    std::array<BlockWords, kBlocks> blocks{};
+    std::array<bool, kBlocks> used{};
+    std::map<char, std::vector<BlockChoice>> signs;
+
+    // The number of the block that shows this part of a picture; column and row count blocks.
+    uint8_t add_block(const Picture& picture, int column, int row, int properties);
+
+    // The block that shows one in front of another: sky in the front one lets the other be seen. It
+    // means to the hero what the front one means.
+    uint8_t overlay(uint8_t front, uint8_t behind);
+
+  private:
+    friend Theme read_theme(const std::filesystem::path& path, const Pictures& pictures);
+    void add_tiles(const Picture& picture, size_t first);
+    int tile_word(const Tile& tile);
+    Tile shown_tile(int word) const;
+    uint8_t number_of(const BlockWords& words);
+
+    std::vector<bool> tile_taken_ = std::vector<bool>(kBackgroundTiles);
+};
+
+Theme read_theme(const std::filesystem::path& path, const Pictures& pictures);
+
+// Where the blocks of a theme begin, as the linker knows it.
+std::string block_table_name(const Theme& theme);
+std::string load_list_name(const Theme& theme);
+
+void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written, Assembly& out);
+
+}  // namespace pack
