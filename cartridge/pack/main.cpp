@@ -45,6 +45,8 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
         cartridge.levels.push_back(pack::read_level(path, cartridge.themes, pictures, kinds));
         cartridge.levels.back().number = number;
     }
+    cartridge.data.place("empty_block");
+    for (int i = 0; i < 4; i++) cartridge.data.word(0);
     std::map<pack::BlockWords, std::string> written_blocks;
     for (const auto& [name, theme] : cartridge.themes) pack::write_theme(theme, written_blocks, cartridge.data);
     pack::write_levels(cartridge.levels, cartridge.themes, sheets, cartridge.data);

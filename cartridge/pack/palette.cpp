@@ -33,6 +33,7 @@ Palettes write_palettes(const std::filesystem::path& path, const std::set<std::s
     for (const auto& [palette, colors] : palettes) {
         if (places.count(palette) > 0) {
             out.place(palette);
+            out.label(palette_name(palette));
         } else {
             out.always_in_sight(palette_name(palette));
         }

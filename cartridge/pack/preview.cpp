@@ -75,8 +75,13 @@ void draw_screens(const std::vector<StillScreen>& screens, const Palettes& palet
             const auto number = static_cast<size_t>(word & kTileBits);
             const std::vector<Tile>& tiles = number < kFirstSpriteTile ? screen.tiles : screen.more_tiles;
             const size_t index = number % kFirstSpriteTile;
-            const Tile letter{};  // the font belongs to the game's code
-            image.tile(index < tiles.size() ? tiles[index] : letter, word, palettes.at(screen.palette),
+            Tile tile{};  // letters stay empty: the font belongs to the game's code
+            if (index < tiles.size()) tile = tiles[index];
+            for (const FixedTiles& fixed : screen.fixed_tiles) {
+                const size_t offset = number - static_cast<size_t>(fixed.first);
+                if (offset < fixed.tiles.size()) tile = fixed.tiles[offset];
+            }
+            image.tile(tile, word, palettes.at(screen.palette),
                        static_cast<int>(i % 32) * kTileSize, static_cast<int>(i / 32) * kTileSize);
         }
         image.save(folder / (screen.name + ".ppm"));

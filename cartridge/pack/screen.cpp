@@ -40,12 +40,31 @@ class Canvas {
             }
         } else if (line.is("put")) {
             const bool sprites = line.words.back() == "sprites";
-            put(find_picture(pictures_, line.word(1)), line.number_at(2), line.number_at(3), sprites);
+            const Picture& picture = find_picture(pictures_, line.word(1));
+            const int times = line.words.size() > (sprites ? 5u : 4u) ? line.number_at(4) : 1;
+            for (int i = 0; i < times; i++)
+                put(picture, line.number_at(2) + i * picture.width, line.number_at(3), sprites);
         } else if (line.is("text")) {
-            size_t cell = static_cast<size_t>(line.number_at(2) * kColumns + line.number_at(1));
-            for (size_t i = 3; i < line.words.size(); i++, cell++) {
-                for (const char letter : line.words[i]) letters_.at(cell++) = letter;
+            int column = line.number_at(1);
+            for (size_t i = 3; i < line.words.size(); i++, column++) {
+                for (const char letter : line.words[i]) {
+                    if (column >= kColumns) throw mistake(line, "the text is too long");
+                    letters_.at(static_cast<size_t>(line.number_at(2) * kColumns + column++)) = letter;
+                }
             }
+        } else if (line.is("tiles")) {
+            FixedTiles fixed{line.number_at(1, 16), {}};
+            for (size_t i = 2; i < line.words.size(); i++) {
+                const Picture& picture = find_picture(pictures_, line.words[i]);
+                for (int tile = 0; tile < picture.tile_columns() * picture.tile_rows(); tile++)
+                    fixed.tiles.push_back(picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
+            }
+            most_tiles_ = std::min(most_tiles_, static_cast<size_t>(fixed.first));
+            screen_.fixed_tiles.push_back(fixed);
+        } else if (line.is("cells")) {
+            const int cell = line.number_at(2) * kColumns + line.number_at(1);
+            for (int i = 0; i < 4; i++)
+                fixed_cells_[cell + i / 2 * kColumns + i % 2] = (line.number_at(3, 16) + i) | kSpriteColors;
         } else if (line.is("more-tiles")) {
             may_use_sprite_tiles_ = true;
         } else {
@@ -58,7 +77,11 @@ class Canvas {
         for (int row = 0; row < kRows; row++) {
             for (int column = 0; column < kColumns; column++) {
                 const char letter = letters_[static_cast<size_t>(row * kColumns + column)];
-                const int word = letter != 0 ? (letter + kFontTile - ' ') & 0xFF : tile_word(column, row);
+                const auto fixed = fixed_cells_.find(row * kColumns + column);
+                int word = 0;
+                if (fixed != fixed_cells_.end()) word = fixed->second;
+                else if (letter != 0) word = (letter + kFontTile - ' ') & 0xFF;
+                else word = tile_word(column, row);
                 screen_.name_table.push_back(static_cast<uint16_t>(word));
             }
         }
@@ -107,7 +130,7 @@ class Canvas {
             tiles.push_back(*tile);
             return static_cast<int>(tiles.size()) - 1 + first;
         };
-        int number = word(screen_.tiles, 0, kFontTile);
+        int number = word(screen_.tiles, 0, most_tiles_);
         if (number < 0 && may_use_sprite_tiles_) number = word(screen_.more_tiles, kFirstSpriteTile, kSpriteTiles);
         if (number < 0) throw std::runtime_error(screen_.name + " needs more tiles than there are");
         return number | colors;
@@ -118,6 +141,8 @@ class Canvas {
     StillScreen screen_;
     std::vector<uint8_t> colors_;
     std::vector<char> letters_;
+    std::map<int, int> fixed_cells_;  // by cell: the name-table word
+    size_t most_tiles_ = kFontTile;   // what the code's own tiles leave
     bool may_use_sprite_tiles_ = false;
 };
 
@@ -130,14 +155,20 @@ void write_screen(const StillScreen& screen, Assembly& out) {
     out.word(screen.name + "_name_table");
 
     out.always_in_sight(screen.name + "_load_list");
-    const auto load = [&](const char* what, int first_tile) {
+    const auto load = [&](const std::string& what, int first_tile) {
         out.byte(0x80 + screen.bank);
         out.word(screen.name + what);
         out.word(kWriteVideo + first_tile * kBytesPerTile);
     };
     load("_tiles", 0);
     if (!screen.more_tiles.empty()) load("_more_tiles", kFirstSpriteTile);
+    for (size_t i = 0; i < screen.fixed_tiles.size(); i++)
+        load("_fixed_" + std::to_string(i), screen.fixed_tiles[i].first);
     out.byte(0);
+    for (size_t i = 0; i < screen.fixed_tiles.size(); i++) {
+        out.in_bank(screen.bank, screen.name + "_fixed_" + std::to_string(i));
+        out.bytes(packed(screen.fixed_tiles[i].tiles));
+    }
 
     out.in_bank(screen.bank, screen.name + "_tiles");
     out.bytes(packed(screen.tiles));

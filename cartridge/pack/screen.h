@@ -5,8 +5,11 @@
 //     screen title_picture title 6      name, palette, bank
 //     fill clouds                       repeats a picture all over
 //     put logo 150 46                   draws one at x, y; place 0 of its palette is see-through
+//     put grass 0 184 16                the same 16 times side by side
 //     put hero_stand 20 30 sprites      the same in the colours of the sprites
 //     text 14 22 PRESS BUTTON           letters in cells of the screen
+//     tiles 80 cane bike                pictures whose tiles the game's code shows by these numbers
+//     cells 1 19 BC                     2 x 2 of those tiles in the colours of the sprites
 //     more-tiles                        may also use the video memory of the sprites
 //     screens map_pictures map_1 map_2  a table of screens
 #pragma once
@@ -21,12 +24,18 @@ namespace pack {
 constexpr int kPictureWidth = 256;
 constexpr int kPictureHeight = 224;  // the lowest 32 lines are hidden, but scrolling brings them in
 
+struct FixedTiles {
+    int first = 0;
+    std::vector<Tile> tiles;
+};
+
 struct StillScreen {
     std::string name;
     std::string palette;
     int bank = 6;
     std::vector<Tile> tiles;
     std::vector<Tile> more_tiles;     // stand among the sprites' tiles
+    std::vector<FixedTiles> fixed_tiles;
     std::vector<uint16_t> name_table;  // 28 rows of 32 words
 };
 

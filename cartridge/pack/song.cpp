@@ -59,6 +59,9 @@ class Track {
         if (endless_) out_.word(label_ + "_again");
     }
 
+    // Frames from "again" to the end; 0 for a track that ends.
+    int round_length() const { return endless_ ? round_length_ : 0; }
+
   private:
     void read(const Line& line, const std::string& word) {
         const auto command = [&](int byte) {
@@ -69,6 +72,7 @@ class Track {
             endless_ = true;
             out_.label(label_ + "_again");
             frames_ = 0;  // the end may come back here with another length
+            round_length_ = 0;
             return;
         }
         switch (word[0]) {
@@ -83,8 +87,13 @@ class Track {
             case '[':
                 command(kRepeat);
                 frames_ = 0;
+                times_ = number_in(line, word, 1);
+                before_repeat_ = round_length_;
                 return;
-            case ']': out_.byte(kRepeatEnd); return;
+            case ']':
+                out_.byte(kRepeatEnd);
+                round_length_ += (times_ - 1) * (round_length_ - before_repeat_);
+                return;
             default: note(line, word);
         }
     }
@@ -107,6 +116,7 @@ class Track {
     }
 
     void play(int value, int length, int continuation) {
+        round_length_ += length * tempo_;
         for (int left = length * tempo_; left > 0; value = continuation) {
             const int frames = std::min(left, kLongestNote);
             if (frames != frames_) out_.byte(kLength + frames);
@@ -122,6 +132,9 @@ class Track {
     int octave_ = 4;
     int length_ = 2;
     int frames_ = 0;  // what the driver has as length now; 0: unknown
+    int times_ = 1;  // of the stretch that is being repeated
+    int before_repeat_ = 0;
+    int round_length_ = 0;
     bool endless_ = false;
 };
 
@@ -143,10 +156,19 @@ void write_song(int number, const Song& song, Assembly& out) {
         out.word(track_label(i));
     }
     out.byte(kEnd);
+    int longest = 0;
+    std::vector<int> rounds;
     for (size_t i = 0; i < song.tracks.size(); i++) {
         Track track(out, track_label(i), song.tempo);
         for (const Line& line : song.music[i]) track.read(line);
         track.finish();
+        rounds.push_back(track.round_length());
+        longest = std::max(longest, track.round_length());
+    }
+    for (size_t i = 0; i < rounds.size(); i++) {
+        if (rounds[i] > 0 && longest % rounds[i] != 0)
+            throw mistake(song.tracks[i], "this track runs apart: " + std::to_string(rounds[i]) + " frames a round, " +
+                                              std::to_string(longest) + " in another");
     }
 }
 

@@ -154,7 +154,11 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
             theme.bank = line.number_at(1);
             continue;
         }
-        if (!line.is("block")) throw mistake(line, "expected bank, tiles or block");
+        if (line.is("blocks-at")) {
+            theme.table_place = line.word(1);
+            continue;
+        }
+        if (!line.is("block")) throw mistake(line, "expected bank, blocks-at, tiles or block");
         const BlockOptions options = read_options(line);
         BlockWords words{};
         for (int i = 0; i < 4; i++) {
@@ -206,7 +210,12 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written,
 
     // Themes share the blocks that look the same by number, such as boxes.
     constexpr int kBlockBank = 5;
-    out.in_bank(kBlockBank, block_table_name(theme));
+    if (theme.table_place.empty()) {
+        out.in_bank(kBlockBank, block_table_name(theme));
+    } else {
+        out.place(theme.table_place);
+        out.label(block_table_name(theme));
+    }
     std::vector<BlockWords> fresh;
     for (size_t number = 0; number < kBlocks; number++) {
         const BlockWords& words = theme.blocks[number];
@@ -221,6 +230,7 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written,
         }
         out.word(known->second);
     }
+    if (!theme.table_place.empty()) out.in_bank(kBlockBank, theme.name + "_block_words");
     for (size_t i = 0; i < fresh.size(); i++) {
         out.label(block_table_name(theme) + "_" + std::to_string(i));
         for (const uint16_t word : fresh[i]) out.word(word);

@@ -3,6 +3,7 @@
 // A theme file in art/themes/ holds lines like these:
 //
 //     bank 7                                where its tiles are stored
+//     blocks-at common_blocks               the memory map's place for the block table, if it has one
 //     tiles 88 water_1                      a picture whose tiles get numbers of their own from 88 on
 //     block 20 # ground_top  solid top      number, sign in the maps, picture, kind, conditions
 //     block -- # ground_edge solid top left -- takes any free number
@@ -42,6 +43,7 @@ struct BlockChoice {
 struct Theme {
     std::string name;
     int bank = 7;
+    std::string table_place;
     std::vector<Tile> tiles;
     std::array<BlockWords, kBlocks> blocks{};
     std::array<bool, kBlocks> used{};
