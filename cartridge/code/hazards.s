@@ -101,3 +101,132 @@
         .byte   28, 28, 27, 27, 26, 25, 23, 22, 20, 18, 16, 13, 11, 8, 5, 3
         .byte   0, -3, -5, -8, -11, -13, -16, -18, -20, -22, -23, -25, -26, -27, -27, -28
         .byte   -28, -28, -27, -27, -26, -25, -23, -22, -20, -18, -16, -13, -11, -8, -5, -3
+
+; ---- Trap block ----------------------------------------------------------------------------------
+; Hangs in the picture as tiles, and steps down row by row when the hero comes near. The program knows
+; these fields: at the name table's end it takes the steps itself.
+        .set    STEP, 3                 ; 0 waits for the hero; counts down; 1: steps
+        .set    STOPPED, 5
+        .set    STEP_DELAY, 0x19
+        .set    WORDS, 0x1A             ; word: its name-table words in bank 7; the top row is empty
+        .set    PLACE, 0x1C             ; word: in name_table_copy
+        .set    ROWS, 0x1E
+        .set    ROW_BYTES, 0x1F
+
+        routine trap_block
+        bit     KNOWN, (ix + FLAGS)
+        jr      nz, 1f
+        set     KNOWN, (ix + FLAGS)
+        ld      (ix + STEP), 0
+        ld      (ix + STEP_DELAY), 3
+        ld      hl, trap_block_pictures
+        ld      (ix + WORDS), l
+        ld      (ix + WORDS + 1), h
+        ld      (ix + ROWS), 5
+        ld      (ix + ROW_BYTES), 8
+        ld      d, (ix + X)
+        ld      e, (ix + Y)
+        call    tile_at
+        dec     hl
+        jp      place_trap_block
+1:      ld      a, (ix + STEP)
+        or      a
+        jr      z, 3f
+        dec     a
+        jr      z, 4f
+2:      ld      (ix + STEP), a
+        ret
+3:      ld      a, (objects + X)        ; is he near it?
+        add     a, 24
+        sub     (ix + X)
+        cp      56
+        ret     nc
+        ld      a, 20
+        jr      2b
+4:      ld      a, (draw_job)
+        or      a
+        ret     nz
+        ld      e, (ix + PLACE)
+        ld      d, (ix + PLACE + 1)
+        ld      b, (ix + ROWS)
+5:      next_row 0
+        djnz    5b
+        ld      b, 4                    ; anything under it?
+6:      ld      a, (de)
+        or      a
+        jr      nz, 7f
+        inc     e
+        inc     e
+        djnz    6b
+        ld      a, (ix + STEP_DELAY)
+        inc     a
+        ld      (ix + STEP), a
+        ld      a, 0xA2
+        ld      (sound_request), a
+        ld      a, (ix + Y)
+        add     a, 8
+        ld      (ix + Y), a
+        ld      e, (ix + PLACE)
+        ld      d, (ix + PLACE + 1)
+        next_row 0
+        ex      de, hl
+        call    place_trap_block
+        ld      (ix + WIDTH), 32
+        ld      (ix + HEIGHT), 32
+        call    touches_hero
+        jp      c, kill_hero
+        ret
+7:      call    free_this_object
+        ld      (ix + STOPPED), 1
+        ret
+
+        routine place_trap_block        ; at HL
+        ld      (ix + PLACE), l
+        ld      (ix + PLACE + 1), h
+        ld      (draw_place), hl
+        ld      l, (ix + WORDS)
+        ld      h, (ix + WORDS + 1)
+        ld      (draw_words), hl
+        ld      a, (ix + ROWS)
+        ld      (draw_rows), a
+        ld      a, (ix + ROW_BYTES)
+        ld      (draw_row_bytes), a
+        ld      a, 0x85
+        ld      (draw_job), a
+        ret
+
+; ---- Boat ----------------------------------------------------------------------------------------
+; In a level with the boat (level_rides 1) he floats on the water until he dives with down and jump.
+
+        place   ride_boat               ; E = height of his feet; carry: the boat carries him. Keeps E.
+        ld      a, (in_boat)
+        or      a
+        ret     z
+        ld      a, (objects + X)
+        add     a, 8
+        ld      d, a
+        push    de
+        call    tile_at
+        pop     de
+        and     0xE0
+        cp      0x20
+        jr      nz, 1f
+        ld      a, e
+        sub     8
+        push    de
+        ld      e, a
+        call    tile_at
+        pop     de
+        and     0xE0
+        sub     0x20
+        ret     z                       ; deep in the water
+        scf
+        ret
+1:      or      a
+        ret
+        at      0x66B2, dive_column             ; A = column: which list lives under the surface there
+        add     a, 16
+        ld      (list_below), a
+        at      0x66B7, dive_list
+        ld      (list_below), a
+        ret

@@ -171,6 +171,10 @@
         ret
 
         routine jump_or_fall
+        call    climb
+        ret     c
+        call    swim
+        ret     c
         ld      hl, hero_on_ground
         ld      a, (pressed_now)
         and     0x10
@@ -220,6 +224,7 @@
         jr      c, 7f
         ex      de, hl
 7:      ld      (HERO + SPEED_Y), hl
+        label   move_up_or_down         ; by HL
         ex      de, hl
         ld      hl, (HERO + Y_FRACTION)
         add     hl, de
@@ -244,7 +249,7 @@
         ld      (HERO + SPEED_Y), hl
         ret
 
-        label   land                    ; falling or standing: is there ground under his feet?
+        label   land                    ; HL = height: is there ground under his feet?
         ld      a, h
         cp      0xC0
         jr      c, 1f
@@ -253,6 +258,8 @@
 1:      add     a, 24
         ld      e, a
         call    solid_across
+        call    nc, ladder_top
+        call    nc, ride_boat
         jr      nc, 2f
         ld      a, (scroll_y)
         ld      d, a
@@ -274,6 +281,176 @@
         or      a
         ret     z
         dec     (hl)
+        ret
+
+; Ladders. Up or down on one begins to climb, a jump or its end leaves it. The block above the ladder's
+; number is its solid top, which he climbs through. Carry: he climbs, and doesn't fall.
+        routine climb
+        ld      a, (ladder_block)
+        or      a
+        ret     z
+        ld      a, (climbing)
+        or      a
+        jr      nz, 2f
+        ld      a, (held_1)
+        ld      c, 20
+        rrca
+        jr      c, 1f
+        ld      c, 25
+        rrca
+        ret     nc
+1:      call    on_ladder
+        ret     nz
+        ld      a, 1
+        ld      (climbing), a
+2:      ld      a, (pressed_now)
+        and     0x10
+        jr      nz, 4f
+        ld      a, (camera_x + 1)       ; in the middle of it
+        ld      e, a
+        ld      a, (HERO + X)
+        add     a, 8
+        add     a, e
+        and     0xF0
+        sub     e
+        ld      h, a
+        ld      l, 0
+        ld      (HERO + X_FRACTION), hl
+        ld      h, l
+        ld      (HERO + SPEED_X), hl
+        ld      (HERO + SPEED_Y), hl
+        ld      a, (held_1)
+        rrca
+        jr      c, 3f
+        rrca
+        ccf
+        ret     c
+        ld      c, 24                   ; down, as far as the ladder reaches
+        call    on_ladder
+        jr      nz, 4f
+        ld      hl, HERO + Y
+        inc     (hl)
+        ld      a, (hl)
+        cp      0xB0
+        jr      nc, 5f
+        scf
+        ret
+3:      ld      hl, HERO + Y
+        dec     (hl)
+        ld      a, (hl)
+        cp      0xF4
+        jr      z, 6f
+        ld      c, 23
+        call    on_ladder
+        scf
+        ret     z
+4:      xor     a
+        ld      (climbing), a
+        ld      a, 4
+        ld      (hero_on_ground), a
+        or      a
+        ret
+5:      ld      a, 1                    ; on into the room below or above
+        jr      7f
+6:      ld      a, -1
+7:      ld      (wanted_row), a
+        scf
+        ret
+
+        routine on_ladder               ; zero flag: ladder or its top is at his middle, C below his top
+        ld      a, (HERO + X)
+        add     a, 8
+        ld      d, a
+        ld      a, (HERO + Y)
+        add     a, c
+        ld      e, a
+        cp      0xE0
+        jr      nc, 1f                  ; above the picture it goes on
+        call    block_at
+        ld      hl, ladder_block
+        sub     (hl)
+        ret     z
+        dec     a
+        ret
+1:      xor     a
+        ret
+
+; He can stand on a ladder's upper end. E = height of his feet; carry: so he does. Keeps E.
+        routine ladder_top
+        ld      a, (ladder_block)
+        or      a
+        ret     z
+        ld      a, (HERO + X)
+        add     a, 8
+        ld      d, a
+        push    de
+        call    block_at
+        pop     de
+        ld      hl, ladder_block
+        cp      (hl)
+        jr      nz, 1f
+        ld      a, e
+        sub     8
+        push    de
+        ld      e, a
+        call    block_at
+        pop     de
+        ld      hl, ladder_block
+        sub     (hl)
+        ret     z                       ; in the middle of the ladder
+        scf
+        ret
+1:      or      a
+        ret
+
+; Water: he sinks slowly, and each push of the jump button is a stroke. Carry: he swims.
+        .set    STROKE, 0x1E0
+        .set    SINK, 0x0E
+
+        routine swim
+        ld      a, (level_wet)
+        or      a
+        ret     z
+        ld      a, (in_boat)
+        or      a
+        jr      z, 4f
+        ld      a, (held_1)             ; down and jump: he dives
+        and     0x12
+        xor     0x12
+        ret     nz
+        ld      (in_boat), a
+4:
+        ld      a, (HERO + X)
+        add     a, 8
+        ld      d, a
+        ld      a, (HERO + Y)
+        add     a, 12
+        ld      e, a
+        call    tile_at
+        and     0xE0
+        cp      0x20
+        jr      z, 1f
+        xor     a
+        ld      (swimming), a
+        ret
+1:      ld      a, 1
+        ld      (swimming), a
+        ld      hl, (HERO + SPEED_Y)
+        ld      a, (pressed_now)
+        and     0x10
+        jr      z, 2f
+        ld      a, 0x92
+        ld      (sound_request), a
+        ld      hl, -STROKE
+2:      ld      de, SINK
+        add     hl, de
+        bit     7, h
+        jr      nz, 3f
+        ld      de, 0xC0
+        call    smaller_of_both
+3:      ld      (HERO + SPEED_Y), hl
+        call    move_up_or_down
+        scf
         ret
 
         routine fall_out                ; of the picture: into the row below, or to his death
@@ -465,6 +642,10 @@
         routine choose_pose
         ld      a, (hero_left)
         ld      c, a
+        ld      a, (in_boat)
+        or      a
+        ld      hl, boat_pose
+        jr      nz, 3f
         ld      a, (punch_time)
         or      a
         ld      hl, punch_poses

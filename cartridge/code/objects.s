@@ -68,6 +68,9 @@
 
 ; Every 8 frames the next record of the animation for the direction the object looks in.
         place   animate_object
+        ld      a, (ix + TYPE)
+        cp      0x14
+        ret     z
         ld      a, (ix + KIND)
         or      a
         ret     z                       ; draws itself

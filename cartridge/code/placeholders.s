@@ -593,3 +593,26 @@ ro1:        .byte   17, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 
 ro2:        .byte   17, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 4, 0, 2, 35, 2, 0, 1, 2, 5, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 1, 33, 48, 0, 5, 32, 6, 0, 5, 32, 0
 ro3:        .byte   5, 33, 6, 0, 6, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 2, 33, 14, 0, 1, 33, 48, 0, 16, 32, 0
 rock:        .byte   100, 33, 92, 33, 0
+
+        place   level_animations
+        .fill   17, 2, 0
+        place   water_tiles
+        .space  256
+        place   swamp_tiles
+        .space  256
+        place   lava_tiles
+        .space  384
+        place   pool_tiles
+        .space  384
+        place   deep_lava_tiles
+        .space  384
+        routine lake_pictures
+        .word   title_picture, title_picture
+        routine story_picture
+        .word   text_palette, plain_tiles
+        .byte   0x86
+        .word   plain_names
+        place   boat_pose
+        .byte   1, 6, 0, 0, 0, 8, 8, 16, 16, 0, 0, 8, 1, 0, 2, 8, 3, 0, 4, 8, 5
+        place   trap_block_pictures
+        .space  40

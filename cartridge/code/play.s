@@ -267,6 +267,8 @@
         ld      (list_base), a
         ld      (wanted_row), a
         ld      (no_early_enemies), a
+        ld      (climbing), a
+        ld      (swimming), a
         ld      (hero_left), a
         ld      (hero_tiles_shown), a
         ld      a, 24
@@ -364,13 +366,28 @@
         ld      hl, level_classes
         call    level_byte
         ld      (level_class), a
+        ld      hl, level_habits
+        call    level_byte
+        ld      c, a
+        and     4
+        ld      (level_shape), a
+        ld      a, c
+        and     1
+        ld      (level_wet), a
         ld      a, (level)
-        dec     a
-        ld      a, 4
-        jr      z, 1f                   ; level 1 goes down a shaft
+        cp      11
+        ld      a, 0xE2
+        jr      z, 1f
+        ld      a, (level)
+        cp      16
+        ld      a, 0x52
+        jr      z, 1f
         xor     a
-1:      ld      (level_shape), a
+1:      ld      (ladder_block), a
         ret
+
+        routine level_habits            ; 4 down a shaft, 1 has water to swim in
+        .byte   4, 0, 1, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1, 1
 
 ; The things of the first screen stand there already; those of the next one come with the first frame.
         routine load_first_enemies
@@ -524,25 +541,32 @@
         place   continue_price
         .word   0x0040
 
-; Mode 4: he eats what waited for him; then the next level.
+; Mode 4: he eats what waited for him; then the next level. In the last one the program may lead on by
+; changing the mode.
         routine next_level_mode
         ld      a, 0x86
         ld      (sound_request), a
-        ld      b, 150
-1:      push    bc
+        ld      a, (level)
+        cp      16
+        jr      nz, 1f
+        ld      a, 1
+        ld      (ending_scene), a
+1:      ld      b, 150
+2:      push    bc
         call    draw_everything
         ld      a, 0x0F
         call    wait_for_interrupt
         pop     bc
-        djnz    1b
+        ld      a, (mode)
+        cp      4
+        ret     nz
+        djnz    2b
         ld      hl, level
         inc     (hl)
         ld      a, (hl)
         cp      17
         ld      a, 3
-        jr      c, 2f
-        ld      a, 1
-        ld      (ending_scene), a
+        jr      c, 3f
         ld      a, 8
-2:      ld      (mode), a
+3:      ld      (mode), a
         ret

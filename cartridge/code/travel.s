@@ -405,9 +405,22 @@
         rrca
         rrca
         ld      (row_offset), a
+        ld      a, 8
+        ld      (camera_flags), a
+        ld      hl, level_rides
+        call    level_byte
+        ld      c, a
+        ld      hl, list_base
         ld      a, (camera_x + 2)
-        ld      c, 8
-        call    load_room_list
+        dec     c
+        jr      z, 1f
+        add     a, (hl)
+        jr      2f
+1:      call    dive_column             ; the boat's river
+        ld      a, (list_below)
+2:      or      0x80
+        ld      (enemy_screen), a
+        call    load_enemies
         call    things_are_here
         ld      a, (level_flow)
         rla

@@ -41,6 +41,9 @@
         var     hero_steps, 1
         var     jump_wanted, 1
         var     ladder_block, 1         ; of this level, 0: none
+        var     climbing, 1
+        var     level_wet, 1            ; blocks of kind 1 are water here
+        var     swimming, 1
         var     punch_time, 1
         var     fist, 2                 ; y, x
         var     hero_touches, 1         ; block number that matters where he stands, 0: none
@@ -53,3 +56,8 @@
         var     item_chosen, 1
         var     message_pointer, 2
         var     message_cell, 2         ; column, row in the box
+        var     story_line, 2
+        var     story_cell, 2
+        var     liquid_time, 1
+        var     in_boat, 1
+        var     list_below, 1           ; enemy list of the screen that he dives into
