@@ -28,7 +28,7 @@
         adc     a, (ix + SIDE)
         ld      (ix + SIDE), a
         ld      a, (level_flow)
-        and     4
+        and     8
         ld      c, 1                    ; the side that the picture leaves behind
         jr      z, flame_scrolled
         ld      c, 0xFF

@@ -78,7 +78,7 @@
         ld      a, (level_flow)
         rla
         ret     c                       ; castle: from room to room
-        and     4 * 2
+        and     8 * 2
         jr      nz, 2f
         ld      hl, (objects + X_FRACTION)
         ld      de, 0x8000
@@ -304,7 +304,7 @@
         ld      a, 4
         ld      (hero_on_ground), a
         ld      a, (level_flow)
-        and     4
+        and     8
         ld      (hero_left), a
         jr      z, 1f
         ld      a, 1
@@ -357,9 +357,7 @@
         ld      a, (hl)
         ld      (last_row), a
         inc     hl
-        ld      a, (hl)
-        ld      (level_flow), a
-        inc     hl
+        inc     hl                      ; (nobody reads the tenth byte)
         ld      de, block_table
         ldi
         ldi
@@ -374,6 +372,9 @@
         ld      a, c
         and     1
         ld      (level_wet), a
+        ld      a, c
+        and     0x88
+        ld      (level_flow), a
         ld      a, (level)
         cp      11
         ld      a, 0xE2
@@ -386,8 +387,9 @@
 1:      ld      (ladder_block), a
         ret
 
-        routine level_habits            ; 4 down a shaft, 1 has water to swim in
-        .byte   4, 0, 1, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1, 1
+; 1 has water to swim in, 4 goes down a shaft, 8 runs to the left, 80 castle of rooms
+        routine level_habits
+        .byte   4, 0, 1, 0, 1, 0, 0, 0, 1, 0, 0x80, 0, 8, 0, 0, 0x81, 1
 
 ; The things of the first screen stand there already; those of the next one come with the first frame.
         routine load_first_enemies
@@ -411,7 +413,7 @@
         jr      nz, 1f
         ld      c, a
         ld      a, (level_flow)
-        and     0x84
+        and     0x88
         ret     nz
         ld      a, c
         jp      want_next_screen

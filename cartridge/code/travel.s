@@ -428,7 +428,8 @@
         ld      a, (camera_x + 2)
         jp      want_next_screen
 
-; Row A of screens, and where its enemy lists begin.
+; Row A of screens, and where its enemy lists begin. The level that runs to the left counts its lists from
+; the start: the screen where it begins has number 7.
         routine enter_row
         push    af
         call    enter_screen_row
@@ -446,6 +447,14 @@
         add     a, c
         jr      2b
 3:      ld      (list_base), a
+        ld      a, (level_flow)
+        and     8
+        ret     z
+        ld      a, 7
+        ld      hl, last_column
+        sub     (hl)
+        and     0x7F
+        ld      (list_base), a
         ret
 
 ; ---- Broken blocks -------------------------------------------------------------------------------

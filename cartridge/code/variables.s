@@ -20,7 +20,7 @@
 
 ; Camera: X in 1/256 pixel, three bytes: fraction, pixel, screen
         var     camera_x, 3
-        var     level_flow, 1           ; header byte 9: 4 runs to the left, 80 castle
+        var     level_flow, 1           ; bits 3 and 7 of level_habits
         var     start_screen, 1
         var     start_row, 1
         var     screen_row_list, 2      ; the current row's list of packed screens

@@ -14,6 +14,7 @@ class Assembly {
 
     void place(const std::string& name);              // where the memory map says
     void in_bank(int bank, const std::string& name);  // anywhere in that bank
+    void in_any_bank(const std::string& name);        // anywhere in banks 3 to 7
     void always_in_sight(const std::string& name);    // anywhere in banks 0 and 1
     void label(const std::string& name);              // within the piece that was begun
 
@@ -21,6 +22,7 @@ class Assembly {
     void byte(int value);
     void word(int value);
     void word(const std::string& name);  // the address of something
+    void bank_of(const std::string& name);  // the byte that switches in the bank of an in_any_bank piece
     void comment(const std::string& text);
 
     const std::string& text() const { return text_; }

@@ -196,7 +196,7 @@ std::string sheet_tiles_name(const std::string& sheet) { return sheet + "_sheet"
 
 void write_sheets(const Sheets& sheets, Assembly& out) {
     for (const auto& [name, sheet] : sheets) {
-        out.in_bank(sheet.bank, sheet_tiles_name(name));
+        out.in_any_bank(sheet_tiles_name(name));
         out.bytes(packed(sheet.tiles));
     }
 }

@@ -332,7 +332,7 @@ void write_sprite_list(const Level& level, const Sheets& sheets, Assembly& out) 
     for (const std::string& sheet : level.sprites) {
         const auto found = sheets.find(sheet);
         if (found == sheets.end()) throw std::runtime_error("no sheet is called " + sheet);
-        out.byte(0x80 + found->second.bank);
+        out.bank_of(sheet_tiles_name(sheet));
         out.word(sheet_tiles_name(sheet));
         out.word(kWriteVideo + kSpritePatterns + found->second.first_tile * kBytesPerTile);
     }

@@ -151,12 +151,12 @@ void write_screen(const StillScreen& screen, Assembly& out) {
     out.always_in_sight(screen.name);
     out.word(palette_name(screen.palette));
     out.word(screen.name + "_load_list");
-    out.byte(0x80 + screen.bank);
+    out.bank_of(screen.name + "_name_table");
     out.word(screen.name + "_name_table");
 
     out.always_in_sight(screen.name + "_load_list");
     const auto load = [&](const std::string& what, int first_tile) {
-        out.byte(0x80 + screen.bank);
+        out.bank_of(screen.name + what);
         out.word(screen.name + what);
         out.word(kWriteVideo + first_tile * kBytesPerTile);
     };
@@ -166,17 +166,17 @@ void write_screen(const StillScreen& screen, Assembly& out) {
         load("_fixed_" + std::to_string(i), screen.fixed_tiles[i].first);
     out.byte(0);
     for (size_t i = 0; i < screen.fixed_tiles.size(); i++) {
-        out.in_bank(screen.bank, screen.name + "_fixed_" + std::to_string(i));
+        out.in_any_bank(screen.name + "_fixed_" + std::to_string(i));
         out.bytes(packed(screen.fixed_tiles[i].tiles));
     }
 
-    out.in_bank(screen.bank, screen.name + "_tiles");
+    out.in_any_bank(screen.name + "_tiles");
     out.bytes(packed(screen.tiles));
     if (!screen.more_tiles.empty()) {
-        out.in_bank(screen.bank, screen.name + "_more_tiles");
+        out.in_any_bank(screen.name + "_more_tiles");
         out.bytes(packed(screen.more_tiles));
     }
-    out.in_bank(screen.bank, screen.name + "_name_table");
+    out.in_any_bank(screen.name + "_name_table");
     for (const int shift : {0, 8}) {
         std::vector<uint8_t> half;
         for (const uint16_t word : screen.name_table) half.push_back(static_cast<uint8_t>(word >> shift));

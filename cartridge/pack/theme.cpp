@@ -192,19 +192,19 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written,
     const std::vector<Tile> above(theme.tiles.begin() + std::min<long>(kAfterFont, static_cast<long>(theme.tiles.size())),
                                   theme.tiles.end());
     out.always_in_sight(load_list_name(theme));
-    out.byte(0x80 + theme.bank);
+    out.bank_of(theme.name + "_tiles");
     out.word(theme.name + "_tiles");
     out.word(kWriteVideo);
     if (!above.empty()) {
-        out.byte(0x80 + theme.bank);
+        out.bank_of(theme.name + "_more_tiles");
         out.word(theme.name + "_more_tiles");
         out.word(kWriteVideo + kAfterFont * kBytesPerTile);
     }
     out.byte(0);
-    out.in_bank(theme.bank, theme.name + "_tiles");
+    out.in_any_bank(theme.name + "_tiles");
     out.bytes(packed(below));
     if (!above.empty()) {
-        out.in_bank(theme.bank, theme.name + "_more_tiles");
+        out.in_any_bank(theme.name + "_more_tiles");
         out.bytes(packed(above));
     }
 

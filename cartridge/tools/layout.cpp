@@ -1,14 +1,16 @@
-// layout: turns memory_map.txt into what the cartridge's build needs.
+// layout: puts every piece of the cartridge into its place.
 //
-//     layout memory_map.txt OUTPUT_FOLDER
+//     layout memory_map.txt names FOLDER         before assembling: writes
+//         places.inc   the map's names for the assembler: a ROM place NAME as at_NAME (offset in the
+//                      image), variables as they are, video memory as vram_NAME
+//         places.h     the same names for C++ tests
+//     layout memory_map.txt PIECES cart.ld       before linking: writes the linker script
+//         PIECES is what objdump -h -t tells about the object files. What has a place in the map goes
+//         there; everything else into the gaps, and bank_of_LABEL tells where an any_bank piece landed.
 //
-// writes there
-//   places.inc  the same names for the assembler: a ROM place NAME as at_NAME (offset in the image),
-//               variables as they are, video memory as vram_NAME
-//   cart.ld     the linker script: every place where the map has it, everything else in the gaps
-//   places.h    the same names for C++ tests
-// It stops with a message when two places overlap.
+// It stops with a message when two places overlap or a piece finds no room.
 #include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -97,63 +99,139 @@ void write_symbols(const std::vector<Place>& places, const std::string& folder) 
     header << "}\n\n}  // namespace cartridge\n";
 }
 
-void write_linker_script(const std::vector<Place>& places, const std::string& folder) {
-    std::ostringstream memory, fixed, flowing;
-    int gaps = 0;
-    const auto add_gap = [&](int from, int to) {
-        if (to - from < 8) return;  // not worth a region of its own
-        const int bank = from / kBankSize;
-        const std::string wanted = bank < 2 ? "c_*" : "b" + std::to_string(bank) + "_*";
-        const std::string name = "gap" + std::to_string(++gaps);
-        memory << "  " << name << " : ORIGIN = " << hex(seen_at(from)) << ", LENGTH = " << to - from
-               << "\n";
-        flowing << "  ." << name << " " << hex(seen_at(from)) << " : AT(" << hex(from) << ") { *("
-                << wanted << ") } > " << name << "\n";
-    };
+// ---- Placing --------------------------------------------------------------------------------
+
+struct Gap {
+    int first = 0;
+    int size = 0;
+    std::string sections;
+};
+
+// A piece of code or data that may lie anywhere in its banks.
+struct Piece {
+    std::string file;
+    std::string section;
+    int size = 0;
+    std::vector<std::string> labels;
+    // c_1 lies in banks 0 and 1, b3_1 in bank 3, a_1 in any bank from 3 on.
+    bool fits_bank(int bank) const {
+        if (section[0] == 'c') return bank < 2;
+        if (section[0] == 'a') return bank > 2;
+        return bank == section[1] - '0';
+    }
+};
+
+// What objdump -h -t tells about the object files.
+std::vector<Piece> read_pieces(const char* path) {
+    std::ifstream file(path);
+    std::vector<Piece> sections;
+    size_t first_of_file = 0;
+    std::string object;
+    for (std::string line; std::getline(file, line);) {
+        std::istringstream words(line);
+        std::string first, name;
+        words >> first >> name;
+        if (line.find("file format") != std::string::npos) {
+            object = first.substr(first.rfind('/') + 1);
+            object.pop_back();  // the colon
+            first_of_file = sections.size();
+        } else if (!first.empty() && std::isdigit(first[0])) {
+            Piece piece{object, name, 0, {}};
+            words >> std::hex >> piece.size;
+            sections.push_back(piece);
+        } else if (int section = 0; std::sscanf(line.c_str(), "[%*d](sec %d)", &section) == 1 && section > 0) {
+            sections.at(first_of_file + section - 1).labels.push_back(line.substr(line.rfind(' ') + 1));
+        }
+    }
+    std::erase_if(sections, [](const Piece& piece) {
+        return piece.section.find('_') == std::string::npos || piece.size == 0;
+    });
+    return sections;
+}
+
+std::vector<Gap> find_gaps(const std::vector<Place>& places) {
+    std::vector<Gap> gaps;
     int free_from = 0;
     const auto free_until = [&](int offset) {
-        while (free_from / kBankSize < offset / kBankSize) {
-            const int bank_end = (free_from / kBankSize + 1) * kBankSize;
-            add_gap(free_from, bank_end);
-            free_from = bank_end;
+        while (free_from < offset) {
+            const int end = std::min(offset, (free_from / kBankSize + 1) * kBankSize);
+            gaps.push_back({free_from, end - free_from, {}});
+            free_from = end;
         }
-        add_gap(free_from, offset);
     };
     for (const Place& place : places) {
         if (place.kind != "rom") continue;
         free_until(place.first);
         free_from = place.last + 1;
-        const std::string section = "p" + std::to_string(place.first);
-        fixed << "  ." << section << " " << hex(seen_at(place.first)) << " : AT("
-              << hex(place.first) << ") { *(" << section << ") }\n"
-              << "  ASSERT(SIZEOF(." << section << ") <= " << place.size() << ", \"" << place.name
-              << " outgrows its place\")\n";
     }
-    // The last byte of the image belongs to a place, so the image always has its full size.
-    free_until(kImageSize - 1);
+    free_until(kImageSize);
+    return gaps;
+}
 
-    std::ofstream script(folder + "/cart.ld");
-    script << "/* Made from memory_map.txt. */\nMEMORY {\n" << memory.str()
-           << "  variables : ORIGIN = 0xD200, LENGTH = 0x600\n"
-              "  nowhere : ORIGIN = 0x100000, LENGTH = 1M\n}\nSECTIONS {\n"
-           << fixed.str() << flowing.str()
-           << "  .vars (NOLOAD) : { *(vars) } > variables\n"
-              "  .end 0xBFFF : AT(0x1FFFF) { BYTE(0) }\n"
-              "  .nofit : { *(c_* b2_* b3_* b4_* b5_* b6_* b7_*) } > nowhere\n"
-              "  ASSERT(SIZEOF(.nofit) == 0, \"no room left: see .nofit in cart.map\")\n"
-              "  .stray : { *(.text .data .bss) } > nowhere\n"
+// Pieces bound to a bank go first, then the large ones; each takes the smallest gap that holds it.
+std::string place_pieces(std::vector<Piece> pieces, std::vector<Gap>& gaps) {
+    std::stable_sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
+        const bool a_is_free = a.section[0] == 'a';
+        const bool b_is_free = b.section[0] == 'a';
+        return a_is_free != b_is_free ? b_is_free : a.size > b.size;
+    });
+    std::ostringstream banks;
+    for (const Piece& piece : pieces) {
+        Gap* best = nullptr;
+        for (Gap& gap : gaps) {
+            const bool fits = piece.fits_bank(gap.first / kBankSize) && gap.size >= piece.size;
+            if (fits && (!best || gap.size < best->size)) best = &gap;
+        }
+        const std::string label = piece.labels.empty() ? piece.section : piece.labels[0];
+        if (!best) fail("no room left for " + label + ", " + std::to_string(piece.size) + " bytes");
+        best->sections += " *" + piece.file + "(" + piece.section + ")";
+        best->size -= piece.size;
+        if (piece.section[0] != 'a') continue;
+        for (const std::string& name : piece.labels) {
+            banks << "bank_of_" << name << " = " << 0x80 + best->first / kBankSize << ";\n";
+        }
+    }
+    return banks.str();
+}
+
+void write_linker_script(const std::vector<Place>& places, const char* pieces, const std::string& path) {
+    std::vector<Gap> gaps = find_gaps(places);
+    std::ofstream script(path);
+    script << "/* Made from memory_map.txt and the sizes of all pieces. */\n"
+           << place_pieces(read_pieces(pieces), gaps)
+           << "MEMORY { variables : ORIGIN = 0xD200, LENGTH = 0x600 }\nSECTIONS {\n";
+    for (const Place& place : places) {
+        if (place.kind != "rom") continue;
+        const std::string section = "p" + std::to_string(place.first);
+        script << "  ." << section << " " << hex(seen_at(place.first)) << " : AT("
+               << hex(place.first) << ") { *(" << section << ") }\n"
+               << "  ASSERT(SIZEOF(." << section << ") <= " << place.size() << ", \"" << place.name
+               << " outgrows its place\")\n";
+    }
+    for (const Gap& gap : gaps) {
+        if (gap.sections.empty()) continue;
+        script << "  .gap" << gap.first << " " << hex(seen_at(gap.first)) << " : AT("
+               << hex(gap.first) << ") {" << gap.sections << " }\n";
+    }
+    // A last byte, so that the image always has its full size.
+    script << "  .end 0xBFFF : AT(0x1FFFF) { BYTE(0) }\n"
+              "  .vars (NOLOAD) : { *(vars) } > variables\n"
+              "  .stray 0x100000 : { *(.text .data .bss) }\n"
               "  ASSERT(SIZEOF(.stray) == 0, \"code or data outside any place\")\n}\n";
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (argc != 3) {
-        std::cerr << "usage: layout MAP OUTPUT_FOLDER\n";
+    if (argc != 4) {
+        std::cerr << "usage: layout MAP names FOLDER\n       layout MAP PIECES LINKER_SCRIPT\n";
         return 2;
     }
     const std::vector<Place> places = read_map(argv[1]);
     check_overlaps(places);
-    write_symbols(places, argv[2]);
-    write_linker_script(places, argv[2]);
+    if (argv[2] == std::string("names")) {
+        write_symbols(places, argv[3]);
+    } else {
+        write_linker_script(places, argv[2], argv[3]);
+    }
 }

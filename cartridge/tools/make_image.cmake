@@ -1,5 +1,5 @@
 # Assembles and links the cartridge:
-#   cmake -DHERE=cartridge -DMADE=FOLDER -DIMAGE=NAME -DREVISION=0 -DAS=.. -DLD=.. -DOBJCOPY=.. -P make_image.cmake
+#   cmake -DHERE=cartridge -DMADE=FOLDER -DIMAGE=NAME -DREVISION=0 -DLAYOUT=.. -DAS=.. -DLD=.. ... -P make_image.cmake
 # MADE holds what `layout` and `pack` wrote; the image NAME.sms is put there. A script of its own, so that
 # a test can make everything a second time and compare.
 file(GLOB sources ${HERE}/code/*.s ${MADE}/data.s)
@@ -9,7 +9,8 @@ foreach(source ${sources})
     execute_process(COMMAND ${AS} -I ${MADE} -I ${HERE}/code -o ${object} ${source} COMMAND_ERROR_IS_FATAL ANY)
     list(APPEND objects ${object})
 endforeach()
-execute_process(COMMAND ${LD} --enable-non-contiguous-regions --orphan-handling=error
-    --defsym revision=${REVISION} -T ${MADE}/cart.ld -Map ${MADE}/${IMAGE}.map -o ${MADE}/${IMAGE}.coff ${objects}
+execute_process(COMMAND ${OBJDUMP} -h -t ${objects} OUTPUT_FILE ${MADE}/${IMAGE}.pieces COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${LAYOUT} ${HERE}/memory_map.txt ${MADE}/${IMAGE}.pieces ${MADE}/${IMAGE}.ld COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${LD} --orphan-handling=error --defsym revision=${REVISION} -T ${MADE}/${IMAGE}.ld -Map ${MADE}/${IMAGE}.map -o ${MADE}/${IMAGE}.coff ${objects}
     COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${OBJCOPY} -O binary ${MADE}/${IMAGE}.coff ${MADE}/${IMAGE}.sms COMMAND_ERROR_IS_FATAL ANY)

@@ -1,10 +1,10 @@
 # Test: makes the whole cartridge again, in another folder, and compares the images.
-# Arguments as for make_image.cmake, and LAYOUT and PACK, the two programs.
+# Arguments as for make_image.cmake, and PACK, the packer.
 set(first ${MADE}/cartridge.sms)
 set(MADE ${MADE}/again)
 file(REMOVE_RECURSE ${MADE})
 file(MAKE_DIRECTORY ${MADE})
-execute_process(COMMAND ${LAYOUT} ${HERE}/memory_map.txt ${MADE} COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${LAYOUT} ${HERE}/memory_map.txt names ${MADE} COMMAND_ERROR_IS_FATAL ANY)
 if(PACK)
     execute_process(COMMAND ${PACK} ${HERE} ${MADE}/data.s COMMAND_ERROR_IS_FATAL ANY)
 endif()
