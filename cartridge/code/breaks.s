@@ -6,10 +6,7 @@
         routine show_level_again
         call    wait_frame
         call    disable_display
-        call    load_message_font
-        ld      hl, level_tiles
-        call    level_word
-        call    load_tiles
+        call    load_level_tiles
         call    show_name_table
         ld      hl, level_palettes
         call    level_word
@@ -19,7 +16,7 @@
         ld      (pause_pressed), a
         ld      a, 0x0F
         call    wait_for_interrupt
-        call    enable_display
+        call    show_display
         call    take_input
         ld      a, 0x8A
         ld      (mode), a
@@ -93,7 +90,7 @@
         ld      hl, pause_picture
         call    show_picture
         call    wait_frame
-        ld      a, 0x10
+        ld      a, 0x18                 ; the status bar has the colours of the sprites
         ld      (entry_high_byte), a
         ld      de, VRAM_WRITE + vram_name_table + 19 * 64 + 4 * 2
         rst     0x08
@@ -168,7 +165,7 @@
         label   write_cell_here
         ld      a, b
         out     (VDP_DATA), a
-        ld      a, 0x10
+        ld      a, (entry_high_byte)
         out     (VDP_DATA), a
         ret
 
@@ -335,8 +332,8 @@
 ; one; the level goes on when a button is pressed.
         .set    BOX_COLUMN, 5
         .set    BOX_ROW, 5
-        .set    BOX_WIDTH, 22
-        .set    BOX_HEIGHT, 6
+        .set    BOX_WIDTH, 23
+        .set    BOX_HEIGHT, 5
 
         routine message_mode
         call    open_message_box
@@ -355,6 +352,8 @@
         ret
 
         place   open_message_box
+        ld      a, 0x10
+        ld      (entry_high_byte), a
         call    clear_message_box
         ld      a, (message_number)
         ld      hl, messages
@@ -389,8 +388,9 @@
         sub     0x70
         ld      b, a
         jp      write_cell
-1:      ld      (hl), 1                 ; a new line
+1:      ld      (hl), 1                 ; a new line, with a free one between
         inc     hl
+        inc     (hl)
         inc     (hl)
         ret
 

@@ -43,7 +43,20 @@
         ld      de, (fist)
         call    point_inside
         jr      c, defeat
-1:
+1:      call    touches_hero            ; landing on its head defeats it and throws him up again
+        ret     nc
+        ld      a, (objects + SPEED_Y + 1)
+        dec     a
+        cp      0x7F
+        jr      nc, hurt_hero           ; he isn't falling
+        ld      a, (objects + Y)
+        add     a, 24 - 10
+        cp      (ix + Y)
+        jr      nc, hurt_hero           ; and his feet are too low
+        ld      hl, -0x3A0
+        ld      (objects + SPEED_Y), hl
+        jr      defeat
+
         label   hurt_hero
         call    touches_hero
         ret     nc

@@ -802,14 +802,13 @@
         push    hl
         call    tile_set_word
         ld      c, VDP_DATA
-        ld      d, 8
-3:      outi                            ; three planes; the fourth is empty
+        ld      d, 0
+        .rept   8                       ; three planes of each line; the fourth is empty
         outi
         outi
-        xor     a
-        out     (VDP_DATA), a
-        dec     d
-        jr      nz, 3b
+        outi
+        out     (c), d
+        .endr
         pop     hl
         inc     hl
         inc     hl

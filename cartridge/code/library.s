@@ -24,11 +24,19 @@
         place   update_sprites          ; shows the sprites that sprite_lines and sprite_pairs hold
         ld      de, VRAM_WRITE + vram_sprite_table
         ld      hl, sprite_lines
-        ld      b, 64
+        ld      a, (sprite_count)       ; and the one that ends the list
+        inc     a
+        cp      64
+        jr      c, 1f
+        ld      a, 64
+1:      ld      b, a
+        push    af
         rst     0x30
+        pop     af
+        add     a, a
+        ld      b, a
         ld      de, VRAM_WRITE + vram_sprite_table + 0x80
         ld      hl, sprite_pairs
-        ld      b, 128
         rst     0x30
         ret
 
@@ -153,6 +161,10 @@
         ld      d, 0x81
         rst     0x08
         ret
+
+        routine show_display            ; when the interrupt has brought everything, and before the picture begins
+        call    wait_frame
+        jp      enable_display
 
         place   clear_scroll
         ld      de, 0x8800
@@ -309,6 +321,8 @@
         ret
 
         routine hide_sprites
+        xor     a
+        ld      (sprite_count), a
         ld      a, 0xD0
         ld      (sprite_lines), a
         ret

@@ -245,7 +245,8 @@
         call    load_level
         ld      a, 0x1F
         call    wait_for_interrupt
-        call    enable_display
+        call    show_display
+        call    take_input              ; what was pressed before doesn't count
         ld      a, 0x8A
         ld      (mode), a
         ret
@@ -270,7 +271,6 @@
         ld      (climbing), a
         ld      (swimming), a
         ld      (hero_left), a
-        ld      (hero_tiles_shown), a
         ld      a, 24
         ld      (object_count), a
         ld      hl, objects
@@ -278,13 +278,7 @@
         ld      hl, load_enemies
         ld      (enemy_loader), hl
         call    read_level_header
-        call    load_message_font
-        ld      hl, level_tiles
-        call    level_word
-        call    load_tiles
-        ld      hl, level_sprite_tiles
-        call    level_word
-        call    load_tiles
+        call    load_level_tiles
         ld      hl, broken_blocks
         ld      de, broken_blocks + 1
         ld      bc, 6 * 0x100 - 1
@@ -314,6 +308,18 @@
         ld      hl, level_music
         call    level_byte
         ld      (sound_request), a
+        ret
+
+        routine load_level_tiles
+        call    load_message_font
+        ld      hl, level_tiles
+        call    level_word
+        call    load_tiles
+        ld      hl, level_sprite_tiles
+        call    level_word
+        call    load_tiles
+        xor     a
+        ld      (hero_tiles_shown), a
         ret
 
         routine fill_first_picture

@@ -31,7 +31,7 @@
         call    set_palette
         ld      a, 0x11                 ; the empty sprite table too
         call    wait_for_interrupt
-        jp      enable_display
+        jp      show_display
 
         routine show_name_table         ; name_table_copy to the video chip, in two frames
         call    wait_frame
@@ -64,7 +64,7 @@
         call    show_name_table
         ld      a, 0x11
         call    wait_for_interrupt
-        jp      enable_display
+        jp      show_display
 
         routine text_palette
         .byte   0x00, 0x3F, 0x0F, 0x2A, 0x15, 0x30, 0x0C, 0x03, 0, 0, 0, 0, 0, 0, 0, 0
