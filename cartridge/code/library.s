@@ -276,7 +276,7 @@
         ld      d, (hl)
         inc     hl
         ex      (sp), hl                ; the tiles; the list waits on the stack
-        call    decompress_tiles
+        call    unpack_tiles
         pop     hl
         jr      1b
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "assembly.h"
+#include "packing.h"
 #include "text.h"
 
 namespace pack {
@@ -16,6 +17,7 @@ constexpr int kHeroPlanes = 3;
 constexpr size_t kHeroSets = 0x30;
 constexpr size_t kHeroTilesInSight = 12;  // video memory keeps so many for him
 constexpr size_t kCreaturePieces = 8;
+constexpr char kItemSheet[] = "items";  // the program unpacks it too, to find the food
 
 struct Piece {
     int x = 0;
@@ -197,7 +199,8 @@ std::string sheet_tiles_name(const std::string& sheet) { return sheet + "_sheet"
 void write_sheets(const Sheets& sheets, Assembly& out) {
     for (const auto& [name, sheet] : sheets) {
         out.in_any_bank(sheet_tiles_name(name));
-        out.bytes(packed(sheet.tiles));
+        const std::vector<uint8_t> tiles = planar(sheet.tiles);
+        out.bytes(name == kItemSheet ? packed_planes(tiles) : squeezed(tiles));
     }
 }
 

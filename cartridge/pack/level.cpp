@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "assembly.h"
+#include "packing.h"
 #include "palette.h"
 #include "text.h"
 
@@ -322,7 +323,7 @@ void write_header(const Level& level, const Theme& theme, Assembly& out) {
     out.byte(level.start_row);
     out.byte(level.columns - 1);
     out.byte(level.rows - 1);
-    out.byte(level.shape == Shape::Castle ? 0x80 : 4);
+    out.byte(level.shape == Shape::Castle ? 0x80 : 0);
     out.word(block_table_name(theme));
 }
 
@@ -419,7 +420,7 @@ void write_levels(const std::vector<Level>& levels, const std::map<std::string, 
     table("level_sprite_tiles", [&](const Level& level) { out.word(name("sprites_of_", level)); });
     table("level_animations", [&](const Level& level) {
         if (level.animation.empty()) out.word(0);
-        else out.word(level.animation);
+        else out.word("at_" + level.animation);  // compared by address, whether it runs or not
     });
     // Words that generated stages carry along without reading them; each level has its own, so that
     // tests see which one was taken.

@@ -118,47 +118,13 @@ std::vector<uint8_t> planar(const Tile& tile, int planes) {
     return bytes;
 }
 
-std::vector<uint8_t> packed_runs(const std::vector<uint8_t>& bytes) {
-    constexpr size_t kLongest = 127;
-    constexpr size_t kWorthARun = 3;
-    const auto run_at = [&](size_t from) {
-        size_t length = 1;
-        while (from + length < bytes.size() && length < kLongest && bytes[from + length] == bytes[from])
-            length++;
-        return length;
-    };
-    std::vector<uint8_t> out;
-    for (size_t at = 0; at < bytes.size();) {
-        const size_t run = run_at(at);
-        if (run >= kWorthARun) {
-            out.insert(out.end(), {static_cast<uint8_t>(run), bytes[at]});
-            at += run;
-            continue;
-        }
-        size_t end = at;
-        while (end < bytes.size() && end - at < kLongest && run_at(end) < kWorthARun) end++;
-        out.push_back(static_cast<uint8_t>(0x80 | (end - at)));
-        out.insert(out.end(), bytes.begin() + static_cast<long>(at), bytes.begin() + static_cast<long>(end));
-        at = end;
-    }
-    out.push_back(0);
-    return out;
-}
-
-std::vector<uint8_t> packed(const std::vector<Tile>& tiles) {
+std::vector<uint8_t> planar(const std::vector<Tile>& tiles) {
     std::vector<uint8_t> bytes;
     for (const Tile& tile : tiles) {
         const std::vector<uint8_t> one = planar(tile);
         bytes.insert(bytes.end(), one.begin(), one.end());
     }
-    std::vector<uint8_t> out;
-    for (size_t plane = 0; plane < 4; plane++) {
-        std::vector<uint8_t> of_plane;
-        for (size_t i = plane; i < bytes.size(); i += 4) of_plane.push_back(bytes[i]);
-        const std::vector<uint8_t> one = packed_runs(of_plane);
-        out.insert(out.end(), one.begin(), one.end());
-    }
-    return out;
+    return bytes;
 }
 
 }  // namespace pack

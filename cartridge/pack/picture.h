@@ -54,10 +54,6 @@ int find_flipped(const std::vector<Tile>& tiles, const Tile& tile);
 // The console's own form: for each row a byte of every bit plane, the left pixel in bit 7. The
 // hero's tiles leave out the fourth plane.
 std::vector<uint8_t> planar(const Tile& tile, int planes = 4);
-
-// The game's packed form: a command below 0x80 repeats the next byte that often, one above copies
-// that many bytes, 0 ends. Tiles are packed plane after plane.
-std::vector<uint8_t> packed_runs(const std::vector<uint8_t>& bytes);
-std::vector<uint8_t> packed(const std::vector<Tile>& tiles);
+std::vector<uint8_t> planar(const std::vector<Tile>& tiles);
 
 }  // namespace pack

@@ -73,7 +73,7 @@ void draw_screens(const std::vector<StillScreen>& screens, const Palettes& palet
         for (size_t i = 0; i < screen.name_table.size(); i++) {
             const int word = screen.name_table[i];
             const auto number = static_cast<size_t>(word & kTileBits);
-            const std::vector<Tile>& tiles = number < kFirstSpriteTile ? screen.tiles : screen.more_tiles;
+            const std::vector<Tile>& tiles = number < kFirstSpriteTile ? screen.pool->tiles : screen.pool->more_tiles;
             const size_t index = number % kFirstSpriteTile;
             Tile tile{};  // letters stay empty: the font belongs to the game's code
             if (index < tiles.size()) tile = tiles[index];

@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "assembly.h"
+#include "packing.h"
 #include "text.h"
-#include "theme.h"
 
 namespace pack {
 
@@ -20,13 +20,18 @@ constexpr size_t kSpriteTiles = 0xC0;
 
 class Canvas {
   public:
-    Canvas(const Line& line, const Pictures& pictures, const Palettes& palettes) : pictures_(pictures) {
+    Canvas(const Line& line, const Pictures& pictures, const Palettes& palettes,
+           const std::vector<StillScreen>& earlier)
+        : pictures_(pictures), earlier_(earlier) {
         const auto palette = palettes.find(line.word(2));
         if (palette == palettes.end()) throw mistake(line, "no palette is called " + line.word(2));
         palette_ = palette->second;
         screen_.name = line.word(1);
         screen_.palette = line.word(2);
         screen_.bank = line.number_at(3);
+        screen_.pool = std::make_shared<TilePool>();
+        screen_.pool->name = screen_.name;
+        screen_.pool->bank = screen_.bank;
         colors_.assign(kPictureWidth * kPictureHeight, palette_[0]);
         letters_.assign(kColumns * kRows, 0);
     }
@@ -59,21 +64,26 @@ class Canvas {
                 for (int tile = 0; tile < picture.tile_columns() * picture.tile_rows(); tile++)
                     fixed.tiles.push_back(picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
             }
-            most_tiles_ = std::min(most_tiles_, static_cast<size_t>(fixed.first));
+            if (screen_.pool->most_tiles > static_cast<size_t>(fixed.first)) screen_.pool->most_tiles = static_cast<size_t>(fixed.first);
             screen_.fixed_tiles.push_back(fixed);
         } else if (line.is("cells")) {
             const int cell = line.number_at(2) * kColumns + line.number_at(1);
             for (int i = 0; i < 4; i++)
                 fixed_cells_[cell + i / 2 * kColumns + i % 2] = (line.number_at(3, 16) + i) | kSpriteColors;
-        } else if (line.is("more-tiles")) {
-            may_use_sprite_tiles_ = true;
+        } else if (line.is("free-tiles")) {
+            screen_.pool->most_tiles = static_cast<size_t>(line.number_at(1, 16));
+            screen_.pool->may_use_sprite_tiles = true;
+        } else if (line.is("tiles-of")) {
+            const auto screen = std::find_if(earlier_.begin(), earlier_.end(),
+                                             [&](const StillScreen& other) { return other.name == line.word(1); });
+            if (screen == earlier_.end()) throw mistake(line, "no such screen before this one");
+            screen_.pool = screen->pool;
         } else {
             throw mistake(line, "what is " + line.word(0) + "?");
         }
     }
 
     StillScreen finish() {
-        screen_.tiles.resize(1);  // as in a level, tile 0 is one even colour
         for (int row = 0; row < kRows; row++) {
             for (int column = 0; column < kColumns; column++) {
                 const char letter = letters_[static_cast<size_t>(row * kColumns + column)];
@@ -130,20 +140,20 @@ class Canvas {
             tiles.push_back(*tile);
             return static_cast<int>(tiles.size()) - 1 + first;
         };
-        int number = word(screen_.tiles, 0, most_tiles_);
-        if (number < 0 && may_use_sprite_tiles_) number = word(screen_.more_tiles, kFirstSpriteTile, kSpriteTiles);
+        TilePool& pool = *screen_.pool;
+        int number = word(pool.tiles, 0, pool.most_tiles);
+        if (number < 0 && pool.may_use_sprite_tiles) number = word(pool.more_tiles, kFirstSpriteTile, kSpriteTiles);
         if (number < 0) throw std::runtime_error(screen_.name + " needs more tiles than there are");
         return number | colors;
     }
 
     const Pictures& pictures_;
+    const std::vector<StillScreen>& earlier_;
     Palette palette_{};
     StillScreen screen_;
     std::vector<uint8_t> colors_;
     std::vector<char> letters_;
     std::map<int, int> fixed_cells_;  // by cell: the name-table word
-    size_t most_tiles_ = kFontTile;   // what the code's own tiles leave
-    bool may_use_sprite_tiles_ = false;
 };
 
 void write_screen(const StillScreen& screen, Assembly& out) {
@@ -155,26 +165,28 @@ void write_screen(const StillScreen& screen, Assembly& out) {
     out.word(screen.name + "_name_table");
 
     out.always_in_sight(screen.name + "_load_list");
-    const auto load = [&](const std::string& what, int first_tile) {
-        out.bank_of(screen.name + what);
-        out.word(screen.name + what);
+    const auto load = [&](const std::string& tiles, int first_tile) {
+        out.bank_of(tiles);
+        out.word(tiles);
         out.word(kWriteVideo + first_tile * kBytesPerTile);
     };
-    load("_tiles", 0);
-    if (!screen.more_tiles.empty()) load("_more_tiles", kFirstSpriteTile);
-    for (size_t i = 0; i < screen.fixed_tiles.size(); i++)
-        load("_fixed_" + std::to_string(i), screen.fixed_tiles[i].first);
+    const TilePool& pool = *screen.pool;
+    load(pool.name + "_tiles", 0);
+    if (!pool.more_tiles.empty()) load(pool.name + "_more_tiles", kFirstSpriteTile);
+    const auto fixed_name = [&](size_t i) { return screen.name + "_fixed_" + std::to_string(i); };
+    for (size_t i = 0; i < screen.fixed_tiles.size(); i++) load(fixed_name(i), screen.fixed_tiles[i].first);
     out.byte(0);
     for (size_t i = 0; i < screen.fixed_tiles.size(); i++) {
-        out.in_any_bank(screen.name + "_fixed_" + std::to_string(i));
-        out.bytes(packed(screen.fixed_tiles[i].tiles));
+        out.in_any_bank(fixed_name(i));
+        out.bytes(squeezed(planar(screen.fixed_tiles[i].tiles)));
     }
-
-    out.in_any_bank(screen.name + "_tiles");
-    out.bytes(packed(screen.tiles));
-    if (!screen.more_tiles.empty()) {
-        out.in_any_bank(screen.name + "_more_tiles");
-        out.bytes(packed(screen.more_tiles));
+    if (pool.name == screen.name) {
+        out.in_any_bank(pool.name + "_tiles");
+        out.bytes(squeezed(planar(pool.tiles)));
+        if (!pool.more_tiles.empty()) {
+            out.in_any_bank(pool.name + "_more_tiles");
+            out.bytes(squeezed(planar(pool.more_tiles)));
+        }
     }
     out.in_any_bank(screen.name + "_name_table");
     for (const int shift : {0, 8}) {
@@ -193,14 +205,13 @@ std::vector<StillScreen> write_screens(const std::filesystem::path& path, const 
     const auto finish = [&] {
         if (!canvas) return;
         screens.push_back(canvas->finish());
-        write_screen(screens.back(), out);
         canvas.reset();
     };
     for (const Line& line : read_lines(path)) {
         if (line.words.empty()) continue;
         if (line.is("screen")) {
             finish();
-            canvas.emplace(line, pictures, palettes);
+            canvas.emplace(line, pictures, palettes, screens);
         } else if (line.is("screens")) {
             finish();
             out.always_in_sight(line.word(1));
@@ -212,6 +223,8 @@ std::vector<StillScreen> write_screens(const std::filesystem::path& path, const 
         }
     }
     finish();
+    // Only now: a later screen may have added to the tiles of an earlier one.
+    for (const StillScreen& screen : screens) write_screen(screen, out);
     return screens;
 }
 

@@ -10,14 +10,18 @@
 //     text 14 22 PRESS BUTTON           letters in cells of the screen
 //     tiles 80 cane bike                pictures whose tiles the game's code shows by these numbers
 //     cells 1 19 BC                     2 x 2 of those tiles in the colours of the sprites
-//     more-tiles                        may also use the video memory of the sprites
+//     free-tiles 80                     the picture's own tiles end below 80, and go on in the video
+//                                       memory of the sprites
+//     tiles-of map_picture              uses the tiles of an earlier screen, and may add some
 //     screens map_pictures map_1 map_2  a table of screens
 #pragma once
 
 #include <filesystem>
+#include <memory>
 
 #include "palette.h"
 #include "picture.h"
+#include "theme.h"
 
 namespace pack {
 
@@ -29,12 +33,20 @@ struct FixedTiles {
     std::vector<Tile> tiles;
 };
 
+struct TilePool {
+    std::string name;
+    int bank = 6;
+    size_t most_tiles = kFontTile;
+    bool may_use_sprite_tiles = false;
+    std::vector<Tile> tiles = std::vector<Tile>(1);  // as in a level, tile 0 is one even colour
+    std::vector<Tile> more_tiles;                    // stand among the sprites' tiles
+};
+
 struct StillScreen {
     std::string name;
     std::string palette;
     int bank = 6;
-    std::vector<Tile> tiles;
-    std::vector<Tile> more_tiles;     // stand among the sprites' tiles
+    std::shared_ptr<TilePool> pool;
     std::vector<FixedTiles> fixed_tiles;
     std::vector<uint16_t> name_table;  // 28 rows of 32 words
 };

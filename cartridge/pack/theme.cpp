@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "assembly.h"
+#include "packing.h"
 #include "text.h"
 
 namespace pack {
@@ -202,10 +203,10 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written,
     }
     out.byte(0);
     out.in_any_bank(theme.name + "_tiles");
-    out.bytes(packed(below));
+    out.bytes(squeezed(planar(below)));
     if (!above.empty()) {
         out.in_any_bank(theme.name + "_more_tiles");
-        out.bytes(packed(above));
+        out.bytes(squeezed(planar(above)));
     }
 
     // Themes share the blocks that look the same by number, such as boxes.
