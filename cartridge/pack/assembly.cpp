@@ -18,17 +18,22 @@ constexpr size_t kBytesPerLine = 16;
 }  // namespace
 
 Assembly::Assembly() {
-    text_ = "; Made by the packer from the cartridge's text files: edit those.\n"
-            "        .include \"macros.inc\"\n";
+    text_ =
+        "; Made by the packer from the cartridge's text files: edit those.\n"
+        "        .include \"macros.inc\"\n";
 }
 
-void Assembly::place(const std::string& name) { text_ += "\n        place " + name + "\n"; }
+void Assembly::place(const std::string& name) {
+    text_ += "\n        place " + name + "\n";
+}
 
 void Assembly::in_bank(int bank, const std::string& name) {
     text_ += "\n        in_bank " + std::to_string(bank) + ", " + name + "\n";
 }
 
-void Assembly::in_any_bank(const std::string& name) { text_ += "\n        any_bank " + name + "\n"; }
+void Assembly::in_any_bank(const std::string& name) {
+    text_ += "\n        any_bank " + name + "\n";
+}
 
 void Assembly::always_in_sight(const std::string& name) {
     text_ += "\n        routine " + name + "\n";
@@ -47,10 +52,20 @@ void Assembly::bytes(std::span<const uint8_t> values) {
     }
 }
 
-void Assembly::byte(int value) { text_ += "        .byte " + hex(value & 0xFF, 2) + "\n"; }
-void Assembly::word(int value) { text_ += "        .word " + hex(value & 0xFFFF, 4) + "\n"; }
-void Assembly::word(const std::string& name) { text_ += "        .word " + name + "\n"; }
-void Assembly::bank_of(const std::string& name) { text_ += "        .byte bank_of_" + name + "\n"; }
-void Assembly::comment(const std::string& text) { text_ += "        ; " + text + "\n"; }
+void Assembly::byte(int value) {
+    text_ += "        .byte " + hex(value & 0xFF, 2) + "\n";
+}
+void Assembly::word(int value) {
+    text_ += "        .word " + hex(value & 0xFFFF, 4) + "\n";
+}
+void Assembly::word(const std::string& name) {
+    text_ += "        .word " + name + "\n";
+}
+void Assembly::bank_of(const std::string& name) {
+    text_ += "        .byte bank_of_" + name + "\n";
+}
+void Assembly::comment(const std::string& text) {
+    text_ += "        ; " + text + "\n";
+}
 
 }  // namespace pack

@@ -22,7 +22,8 @@ class Assembly {
     void byte(int value);
     void word(int value);
     void word(const std::string& name);  // the address of something
-    void bank_of(const std::string& name);  // the byte that switches in the bank of an in_any_bank piece
+    void bank_of(
+        const std::string& name);  // the byte that switches in the bank of an in_any_bank piece
     void comment(const std::string& text);
 
     const std::string& text() const { return text_; }

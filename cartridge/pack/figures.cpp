@@ -35,7 +35,8 @@ std::vector<Piece> cut(const Picture& picture, bool mirror, TileNumber tile_numb
             const Tile tile = picture.tile(column, row);
             if (is_empty(tile)) continue;
             const int shown = mirror ? picture.tile_columns() - 1 - column : column;
-            pieces.push_back({shown * kTileSize, row * kTileSize, tile_number(mirror ? mirrored(tile) : tile)});
+            pieces.push_back(
+                {shown * kTileSize, row * kTileSize, tile_number(mirror ? mirrored(tile) : tile)});
         }
     }
     return pieces;
@@ -56,7 +57,8 @@ class Figures {
     void read(const Line& line) {
         const bool mirror = line.words.back() == "mirrored";
         line.word(2);  // every line has as much
-        const std::vector<std::string> names(line.words.begin() + 2, line.words.end() - (mirror ? 1 : 0));
+        const std::vector<std::string> names(line.words.begin() + 2,
+                                             line.words.end() - (mirror ? 1 : 0));
         if (line.is("sheet")) {
             sheet_ = &sheets[line.word(1)];
             sheet_->first_tile = line.number_at(2);
@@ -74,12 +76,14 @@ class Figures {
             for (const std::string& name : names) plain_tiles(name);
         } else if (line.is("sheet-tiles")) {
             begin(line.word(1), kIconBank);
-            for (size_t i = 0; i < static_cast<size_t>(line.number_at(2)); i++) out_.bytes(planar(sheet_->tiles.at(i)));
+            for (size_t i = 0; i < static_cast<size_t>(line.number_at(2)); i++)
+                out_.bytes(planar(sheet_->tiles.at(i)));
         } else if (line.is("glyphs")) {
             begin(line.word(1), kFigureBank);
             const Picture& picture = find_picture(pictures_, line.word(2));
             for (int i = 0; i < line.number_at(3); i++)
-                out_.bytes(planar(picture.tile(i % picture.tile_columns(), i / picture.tile_columns()), 1));
+                out_.bytes(planar(
+                    picture.tile(i % picture.tile_columns(), i / picture.tile_columns()), 1));
         } else if (line.is("bytes")) {
             begin(line.word(1), kFigureBank);
             for (size_t i = 2; i < line.words.size(); i++) out_.byte(line.number_at(i, 16));
@@ -107,8 +111,10 @@ class Figures {
 
   private:
     void begin(const std::string& name, int bank) {
-        if (places_.count(name) > 0) out_.place(name);
-        else out_.in_bank(bank, name);
+        if (places_.count(name) > 0)
+            out_.place(name);
+        else
+            out_.in_bank(bank, name);
     }
 
     // All tiles of a picture, or those whose numbers stand behind a colon.
@@ -118,7 +124,8 @@ class Figures {
         const std::string wanted = name.substr(colon);
         for (int i = 0; i < picture.tile_columns() * picture.tile_rows(); i++) {
             if (wanted.empty() || wanted.find(static_cast<char>('0' + i)) != std::string::npos)
-                out_.bytes(planar(picture.tile(i % picture.tile_columns(), i / picture.tile_columns())));
+                out_.bytes(
+                    planar(picture.tile(i % picture.tile_columns(), i / picture.tile_columns())));
         }
     }
 
@@ -154,12 +161,15 @@ class Figures {
         if (sheet_ == nullptr) throw mistake(line, "a sheet must come first");
         begin(line.word(1), kFigureBank);
         if (line.is("animation")) out_.byte(static_cast<int>(names.size()));
-        for (size_t i = 0; i < names.size(); i++) out_.word(line.word(1) + "_frame_" + std::to_string(i));
+        for (size_t i = 0; i < names.size(); i++)
+            out_.word(line.word(1) + "_frame_" + std::to_string(i));
         for (size_t i = 0; i < names.size(); i++) {
-            const std::vector<Piece> pieces = cut(find_picture(pictures_, names[i]), mirror, [&](const Tile& tile) {
-                return find_or_add(sheet_->tiles, tile) + sheet_->first_tile;
-            });
-            if (pieces.size() > kCreaturePieces) throw mistake(line, names[i] + " has more than 8 tiles");
+            const std::vector<Piece> pieces =
+                cut(find_picture(pictures_, names[i]), mirror, [&](const Tile& tile) {
+                    return find_or_add(sheet_->tiles, tile) + sheet_->first_tile;
+                });
+            if (pieces.size() > kCreaturePieces)
+                throw mistake(line, names[i] + " has more than 8 tiles");
             out_.in_bank(kFigureBank, line.word(1) + "_frame_" + std::to_string(i));
             out_.byte(static_cast<int>(pieces.size()));
             offsets(pieces);
@@ -194,7 +204,9 @@ Sheets write_figures(const std::filesystem::path& list, const Pictures& pictures
     return figures.sheets;
 }
 
-std::string sheet_tiles_name(const std::string& sheet) { return sheet + "_sheet"; }
+std::string sheet_tiles_name(const std::string& sheet) {
+    return sheet + "_sheet";
+}
 
 void write_sheets(const Sheets& sheets, Assembly& out) {
     for (const auto& [name, sheet] : sheets) {

@@ -6,7 +6,8 @@
 //     pose stand_left_pose hero_stand mirrored
 //     list walk_right_poses walk_1 walk_2          addresses
 //     counted-list knockout_poses dizzy_1 dizzy_2  the same behind their number
-//     sheet creatures 46 7                         from here on, creatures share these sprite tiles;
+//     sheet creatures 46 7                         from here on, creatures share these sprite
+//     tiles;
 //                                                  the last number is the bank that keeps them
 //     animation moth moth_1 moth_2                 a creature's frames, behind their number
 //     frames ghost_left_frames ghost_1 mirrored    the same without the number

@@ -61,8 +61,10 @@ struct Scenery {
 Scenery read_scenery(const Line& line) {
     Scenery scenery{line, line.word(1), line.number_at(2), line.number_at(3), false, {}};
     for (size_t i = 4; i < line.words.size(); i++) {
-        if (line.words[i] == "water") scenery.in_water = true;
-        else scenery.screens.insert(line.number_at(i));
+        if (line.words[i] == "water")
+            scenery.in_water = true;
+        else
+            scenery.screens.insert(line.number_at(i));
     }
     return scenery;
 }
@@ -82,7 +84,8 @@ uint8_t fitting_block(const std::vector<BlockChoice>& choices, int open_sides) {
     const BlockChoice* best = nullptr;
     for (const BlockChoice& choice : choices) {
         if ((choice.open_sides & open_sides) != choice.open_sides) continue;
-        if (best == nullptr || std::popcount(choice.open_sides) > std::popcount(best->open_sides)) best = &choice;
+        if (best == nullptr || std::popcount(choice.open_sides) > std::popcount(best->open_sides))
+            best = &choice;
     }
     return best != nullptr ? best->number : choices.front().number;
 }
@@ -101,14 +104,16 @@ class Layout {
             numbers.push_back(theme_.add_block(picture, i % width, i / width, properties));
         const std::vector<ScreenPlace> screens = map_.screens();
         for (size_t screen = 0; screen < screens.size(); screen++) {
-            if (!scenery.screens.empty() && scenery.screens.count(static_cast<int>(screen)) == 0) continue;
+            if (!scenery.screens.empty() && scenery.screens.count(static_cast<int>(screen)) == 0)
+                continue;
             const int left = screens[screen].left + scenery.column;
             const int top = screens[screen].top + scenery.row;
             for (int i = 0; i < width * height; i++) {
                 const int x = left + i % width, y = top + i / width;
                 const uint8_t number = numbers[static_cast<size_t>(i)];
                 if (x >= map_.width || number == kSkyBlock) continue;
-                if ((map_.at(x, y, 0) == kWaterSign) == scenery.in_water) at(x, y) = theme_.overlay(number, at(x, y));
+                if ((map_.at(x, y, 0) == kWaterSign) == scenery.in_water)
+                    at(x, y) = theme_.overlay(number, at(x, y));
             }
         }
     }
@@ -161,19 +166,30 @@ Thing read_thing(const Line& line, const ThingKinds& kinds) {
 void read_line(const Line& line, const ThingKinds& kinds, Level& level) {
     const auto list = [&]() -> EnemyList& {
         const int screen = line.number_at(1);
-        if (screen < 0 || screen >= static_cast<int>(level.lists.size())) throw mistake(line, "no such screen");
+        if (screen < 0 || screen >= static_cast<int>(level.lists.size()))
+            throw mistake(line, "no such screen");
         return level.lists[static_cast<size_t>(screen)];
     };
-    if (line.is("level")) level.number = line.number_at(1);
-    else if (line.is("theme")) level.theme = line.word(1);
-    else if (line.is("palette")) level.palette = line.word(1);
-    else if (line.is("sprites")) level.sprites.assign(line.words.begin() + 1, line.words.end());
-    else if (line.is("animation")) level.animation = line.word(1);
-    else if (line.is("music")) level.music = line.number_at(1);
-    else if (line.is("ride")) level.ride = line.number_at(1);
-    else if (line.is("class")) level.level_class = line.number_at(1);
-    else if (line.is("bank")) level.bank = line.number_at(1);
-    else if (line.is("shape")) level.shape = line.word(1) == "castle" ? Shape::Castle : Shape::Shaft;
+    if (line.is("level"))
+        level.number = line.number_at(1);
+    else if (line.is("theme"))
+        level.theme = line.word(1);
+    else if (line.is("palette"))
+        level.palette = line.word(1);
+    else if (line.is("sprites"))
+        level.sprites.assign(line.words.begin() + 1, line.words.end());
+    else if (line.is("animation"))
+        level.animation = line.word(1);
+    else if (line.is("music"))
+        level.music = line.number_at(1);
+    else if (line.is("ride"))
+        level.ride = line.number_at(1);
+    else if (line.is("class"))
+        level.level_class = line.number_at(1);
+    else if (line.is("bank"))
+        level.bank = line.number_at(1);
+    else if (line.is("shape"))
+        level.shape = line.word(1) == "castle" ? Shape::Castle : Shape::Shaft;
     else if (line.is("start")) {
         level.start_screen = line.number_at(1);
         level.start_x = line.number_at(2);
@@ -181,7 +197,8 @@ void read_line(const Line& line, const ThingKinds& kinds, Level& level) {
         if (line.words.size() > 4) level.start_row = line.number_at(4);
     } else if (line.is("thing")) {
         list().things.push_back(read_thing(line, kinds));
-        if (list().things.size() > kMostThings) throw mistake(line, "a screen has at most 15 things");
+        if (list().things.size() > kMostThings)
+            throw mistake(line, "a screen has at most 15 things");
     } else if (line.is("end")) {
         constexpr uint8_t kThingInHeader = 0x84;
         const Thing end = read_thing(line, kinds);
@@ -195,7 +212,9 @@ void read_line(const Line& line, const ThingKinds& kinds, Level& level) {
     }
 }
 
-std::string name(const char* what, const Level& level) { return what + std::to_string(level.number); }
+std::string name(const char* what, const Level& level) {
+    return what + std::to_string(level.number);
+}
 
 void write_list(const EnemyList& list, Assembly& out) {
     out.bytes(list.headers);
@@ -211,7 +230,8 @@ std::vector<EnemyList> stored_lists(const Level& level) {
     if (level.shape != Shape::Castle) return level.lists;
     std::vector<EnemyList> lists;
     for (size_t i = 0; i < level.lists.size(); i++) {
-        if (i % static_cast<size_t>(level.columns) + 1 < static_cast<size_t>(level.columns)) lists.push_back(level.lists[i]);
+        if (i % static_cast<size_t>(level.columns) + 1 < static_cast<size_t>(level.columns))
+            lists.push_back(level.lists[i]);
     }
     lists.emplace_back();
     return lists;
@@ -253,9 +273,12 @@ class ScreenTables {
 
     void write() {
         out_.in_bank(level_.bank, name("rows_of_", level_));
-        if (level_.shape == Shape::Shaft) shaft();
-        else if (level_.rows == 1) one_row();
-        else grid();
+        if (level_.shape == Shape::Shaft)
+            shaft();
+        else if (level_.rows == 1)
+            one_row();
+        else
+            grid();
         for (size_t i = 0; i < rooms_.size(); i++) {
             out_.label(room(static_cast<int>(i)));
             out_.bytes(packed_runs({rooms_[i].begin(), rooms_[i].end()}));
@@ -263,8 +286,12 @@ class ScreenTables {
     }
 
   private:
-    std::string room(int number) const { return name("screen_", level_) + "_" + std::to_string(number); }
-    std::string part(const char* what, int number) const { return name(what, level_) + "_" + std::to_string(number); }
+    std::string room(int number) const {
+        return name("screen_", level_) + "_" + std::to_string(number);
+    }
+    std::string part(const char* what, int number) const {
+        return name(what, level_) + "_" + std::to_string(number);
+    }
     void screen_word(int screen) { out_.word(room(room_of_[static_cast<size_t>(screen)])); }
 
     void one_row() {
@@ -282,7 +309,8 @@ class ScreenTables {
         for (int column = 0; column < level_.columns; column++) out_.word(part("column_", column));
         for (int row = 0; row < level_.rows; row++) {
             out_.label(part("row_", row));
-            for (int column = 0; column < level_.columns; column++) screen_word(row * level_.columns + column);
+            for (int column = 0; column < level_.columns; column++)
+                screen_word(row * level_.columns + column);
         }
         for (int column = 0; column < level_.columns; column++) {
             out_.label(part("column_", column));
@@ -348,8 +376,9 @@ ThingKinds write_thing_kinds(const std::filesystem::path& path, Assembly& out) {
     for (const Line& line : read_lines(path)) {
         if (line.words.empty()) continue;
         const ThingKind kind{line.number_at(1, 16), line.number_at(4)};
-        const bool known = std::any_of(kinds.begin(), kinds.end(),
-                                       [&](const auto& entry) { return entry.second.number == kind.number; });
+        const bool known = std::any_of(kinds.begin(), kinds.end(), [&](const auto& entry) {
+            return entry.second.number == kind.number;
+        });
         kinds[line.word(0)] = kind;
         if (known) continue;  // another name for the same thing
         out.comment(line.word(0));
@@ -373,7 +402,8 @@ Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>
         const Line& line = lines[i];
         if (line.words.empty()) continue;
         if (line.is("map")) {
-            for (int row = 0; row < kScreenRows && ++i < lines.size(); row++) add_map_row(lines[i], map);
+            for (int row = 0; row < kScreenRows && ++i < lines.size(); row++)
+                add_map_row(lines[i], map);
         } else if (line.is("scenery")) {
             sceneries.push_back(read_scenery(line));
         } else {
@@ -387,9 +417,11 @@ Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>
     for (const Line& line : things) read_line(line, kinds, level);
 
     const auto theme = themes.find(level.theme);
-    if (theme == themes.end()) throw std::runtime_error(path.filename().string() + ": no theme " + level.theme);
+    if (theme == themes.end())
+        throw std::runtime_error(path.filename().string() + ": no theme " + level.theme);
     Layout layout(map, theme->second);
-    for (const Scenery& scenery : sceneries) layout.paint_scenery(scenery, find_picture(pictures, scenery.picture));
+    for (const Scenery& scenery : sceneries)
+        layout.paint_scenery(scenery, find_picture(pictures, scenery.picture));
     layout.paint_map();
     for (const ScreenPlace& place : screens) level.screens.push_back(layout.screen(place));
     return level;
@@ -412,15 +444,19 @@ void write_levels(const std::vector<Level>& levels, const std::map<std::string, 
         out.byte(level.start_x);
         out.byte(level.start_y);
     });
-    table("level_music", [&](const Level& level) { out.byte(level.music == 0 ? 0 : 0x80 + level.music); });
+    table("level_music",
+          [&](const Level& level) { out.byte(level.music == 0 ? 0 : 0x80 + level.music); });
     table("level_rides", [&](const Level& level) { out.byte(level.ride); });
     table("level_classes", [&](const Level& level) { out.byte(level.level_class); });
-    table("level_tiles", [&](const Level& level) { out.word(load_list_name(themes.at(level.theme))); });
+    table("level_tiles",
+          [&](const Level& level) { out.word(load_list_name(themes.at(level.theme))); });
     table("level_palettes", [&](const Level& level) { out.word(palette_name(level.palette)); });
     table("level_sprite_tiles", [&](const Level& level) { out.word(name("sprites_of_", level)); });
     table("level_animations", [&](const Level& level) {
-        if (level.animation.empty()) out.word(0);
-        else out.word("at_" + level.animation);  // compared by address, whether it runs or not
+        if (level.animation.empty())
+            out.word(0);
+        else
+            out.word("at_" + level.animation);  // compared by address, whether it runs or not
     });
     // Words that generated stages carry along without reading them; each level has its own, so that
     // tests see which one was taken.

@@ -5,9 +5,9 @@
 //     level 2
 //     theme meadow                blocks and tiles, from art/themes/
 //     palette meadow              from art/palettes.txt
-//     start 1 24 10               the hero's screen, his x in pixels, the row of the ground under him
-//     music 1
-//     scenery big_hill 2 7        a picture behind the map, in every screen at that column and row;
+//     start 1 24 10               the hero's screen, his x in pixels, the row of the ground under
+//     him music 1 scenery big_hill 2 7        a picture behind the map, in every screen at that
+//     column and row;
 //                                 more numbers name the screens, "water" draws it into the water
 //     map                         then 12 lines of signs from the theme; a blank parts two screens
 //     ................ ................
@@ -62,7 +62,7 @@ struct Level {
     std::string theme;
     std::string palette;
     std::vector<std::string> sprites;  // sheets of art/figures.txt
-    std::string animation;  // the routine that moves its liquids
+    std::string animation;             // the routine that moves its liquids
     Shape shape = Shape::Rows;
     int start_screen = 1;
     int start_row = 0;

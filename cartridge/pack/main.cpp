@@ -31,15 +31,19 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
     const pack::Pictures pictures = pack::read_pictures(art / "pictures");
     const std::set<std::string> places = pack::read_places(folder / "memory_map.txt");
     cartridge.palettes = pack::write_palettes(art / "palettes.txt", places, cartridge.data);
-    const pack::Sheets sheets = pack::write_figures(art / "figures.txt", pictures, places, cartridge.data);
+    const pack::Sheets sheets =
+        pack::write_figures(art / "figures.txt", pictures, places, cartridge.data);
     pack::write_sheets(sheets, cartridge.data);
-    cartridge.screens = pack::write_screens(art / "screens.txt", pictures, cartridge.palettes, cartridge.data);
+    cartridge.screens =
+        pack::write_screens(art / "screens.txt", pictures, cartridge.palettes, cartridge.data);
 
     for (const auto& path : pack::text_files(art / "themes"))
         cartridge.themes[path.stem().string()] = pack::read_theme(path, pictures);
-    const pack::ThingKinds kinds = pack::write_thing_kinds(folder / "levels/things.txt", cartridge.data);
+    const pack::ThingKinds kinds =
+        pack::write_thing_kinds(folder / "levels/things.txt", cartridge.data);
     for (int number = 1; number <= pack::kLevels; number++) {
-        const std::string file = "level_" + std::string(number < 10 ? "0" : "") + std::to_string(number) + ".txt";
+        const std::string file =
+            "level_" + std::string(number < 10 ? "0" : "") + std::to_string(number) + ".txt";
         std::filesystem::path path = folder / "levels" / file;
         if (!std::filesystem::exists(path)) path = folder / "levels/level_02.txt";
         cartridge.levels.push_back(pack::read_level(path, cartridge.themes, pictures, kinds));
@@ -48,7 +52,8 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
     cartridge.data.place("empty_block");
     for (int i = 0; i < 4; i++) cartridge.data.word(0);
     std::map<pack::BlockWords, std::string> written_blocks;
-    for (const auto& [name, theme] : cartridge.themes) pack::write_theme(theme, written_blocks, cartridge.data);
+    for (const auto& [name, theme] : cartridge.themes)
+        pack::write_theme(theme, written_blocks, cartridge.data);
     pack::write_levels(cartridge.levels, cartridge.themes, sheets, cartridge.data);
     pack::write_songs(folder / "music", cartridge.data);
     return cartridge;

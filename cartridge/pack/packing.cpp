@@ -36,8 +36,12 @@ std::vector<Step> cheapest_steps(const std::vector<uint8_t>& bytes) {
         offer(at, {1, 0}, kPlainCost);
         for (size_t distance = 2; distance <= std::min(at, kFarthestRepeat); distance++) {
             const size_t most = std::min({distance, kLongestRepeat, bytes.size() - at});
-            for (size_t length = 1; length <= most && bytes[at + length - 1] == bytes[at + length - 1 - distance]; length++) {
-                if (length > 1) offer(at, {length, distance}, 1 + bits_of_length(length) + (distance < 0x80 ? 8 : 16));
+            for (size_t length = 1;
+                 length <= most && bytes[at + length - 1] == bytes[at + length - 1 - distance];
+                 length++) {
+                if (length > 1)
+                    offer(at, {length, distance},
+                          1 + bits_of_length(length) + (distance < 0x80 ? 8 : 16));
             }
         }
     }
@@ -83,7 +87,8 @@ std::vector<uint8_t> packed_runs(const std::vector<uint8_t>& bytes) {
     constexpr size_t kWorthARun = 3;
     const auto run_at = [&](size_t from) {
         size_t length = 1;
-        while (from + length < bytes.size() && length < kLongest && bytes[from + length] == bytes[from])
+        while (from + length < bytes.size() && length < kLongest &&
+               bytes[from + length] == bytes[from])
             length++;
         return length;
     };
@@ -98,7 +103,8 @@ std::vector<uint8_t> packed_runs(const std::vector<uint8_t>& bytes) {
         size_t end = at;
         while (end < bytes.size() && end - at < kLongest && run_at(end) < kWorthARun) end++;
         out.push_back(static_cast<uint8_t>(0x80 | (end - at)));
-        out.insert(out.end(), bytes.begin() + static_cast<long>(at), bytes.begin() + static_cast<long>(end));
+        out.insert(out.end(), bytes.begin() + static_cast<long>(at),
+                   bytes.begin() + static_cast<long>(end));
         at = end;
     }
     out.push_back(0);
@@ -126,7 +132,8 @@ std::vector<uint8_t> squeezed(const std::vector<uint8_t>& bytes) {
             out.bytes.push_back(bytes[at]);
         } else {
             out.number(step.length - 1);
-            if (step.distance >= 0x80) out.bytes.push_back(static_cast<uint8_t>(0x80 | step.distance >> 8));
+            if (step.distance >= 0x80)
+                out.bytes.push_back(static_cast<uint8_t>(0x80 | step.distance >> 8));
             out.bytes.push_back(static_cast<uint8_t>(step.distance));
         }
         at += step.length;

@@ -7,9 +7,12 @@
 
 namespace pack {
 
-std::string palette_name(const std::string& palette) { return palette + "_colors"; }
+std::string palette_name(const std::string& palette) {
+    return palette + "_colors";
+}
 
-Palettes write_palettes(const std::filesystem::path& path, const std::set<std::string>& places, Assembly& out) {
+Palettes write_palettes(const std::filesystem::path& path, const std::set<std::string>& places,
+                        Assembly& out) {
     constexpr size_t kHalf = 16;
     Palettes palettes;
     Palette current{};
@@ -19,9 +22,11 @@ Palettes write_palettes(const std::filesystem::path& path, const std::set<std::s
         if (line.is("palette")) {
             name = line.word(1);
         } else if (line.is("background") || line.is("sprites")) {
-            if (line.words.size() != kHalf + 1) throw mistake(line, "a palette half has 16 colours");
+            if (line.words.size() != kHalf + 1)
+                throw mistake(line, "a palette half has 16 colours");
             for (size_t i = 0; i < kHalf; i++)
-                current[i + (line.is("sprites") ? kHalf : 0)] = static_cast<uint8_t>(line.number_at(i + 1, 16));
+                current[i + (line.is("sprites") ? kHalf : 0)] =
+                    static_cast<uint8_t>(line.number_at(i + 1, 16));
             palettes[name] = current;
         } else if (line.is("colors")) {
             out.place(line.word(1));

@@ -1,8 +1,8 @@
 // palette.h: the 32 colours of a screen, from art/palettes.txt:
 //
 //     palette meadow
-//     background 30 3F 00 ...   16 colours as the console counts them: 2 bits each of blue, green, red
-//     sprites 30 3F 06 ...      may be left out: then those of the palette before
+//     background 30 3F 00 ...   16 colours as the console counts them: 2 bits each of blue, green,
+//     red sprites 30 3F 06 ...      may be left out: then those of the palette before
 //
 // "colors NAME 33 3F ..." stores just those bytes.
 #pragma once
@@ -24,6 +24,7 @@ using Palettes = std::map<std::string, Palette>;
 std::string palette_name(const std::string& palette);
 
 // A palette that bears the name of a place in the memory map goes there too.
-Palettes write_palettes(const std::filesystem::path& path, const std::set<std::string>& places, Assembly& out);
+Palettes write_palettes(const std::filesystem::path& path, const std::set<std::string>& places,
+                        Assembly& out);
 
 }  // namespace pack

@@ -73,7 +73,8 @@ const Picture& find_picture(const Pictures& pictures, const std::string& name) {
 Picture mirrored(const Picture& picture) {
     Picture result = picture;
     for (int y = 0; y < picture.height; y++) {
-        for (int x = 0; x < picture.width; x++) result.at(x, y) = picture.at(picture.width - 1 - x, y);
+        for (int x = 0; x < picture.width; x++)
+            result.at(x, y) = picture.at(picture.width - 1 - x, y);
     }
     return result;
 }
@@ -111,7 +112,8 @@ std::vector<uint8_t> planar(const Tile& tile, int planes) {
     for (size_t y = 0; y < kTileSize; y++) {
         for (int plane = 0; plane < planes; plane++) {
             int byte = 0;
-            for (size_t x = 0; x < kTileSize; x++) byte = byte << 1 | (tile[y * kTileSize + x] >> plane & 1);
+            for (size_t x = 0; x < kTileSize; x++)
+                byte = byte << 1 | (tile[y * kTileSize + x] >> plane & 1);
             bytes.push_back(static_cast<uint8_t>(byte));
         }
     }

@@ -19,7 +19,8 @@ class Image {
         for (int y = 0; y < kTileSize; y++) {
             for (int x = 0; x < kTileSize; x++) {
                 const int from_x = word & kFlipX ? 7 - x : x, from_y = word & kFlipY ? 7 - y : y;
-                const size_t place = tile[static_cast<size_t>(from_y * kTileSize + from_x)] + (word & kSpriteColors ? 16u : 0u);
+                const size_t place = tile[static_cast<size_t>(from_y * kTileSize + from_x)] +
+                                     (word & kSpriteColors ? 16u : 0u);
                 colors_[static_cast<size_t>((top + y) * width_ + left + x)] = palette[place];
             }
         }
@@ -51,12 +52,14 @@ void draw_levels(const std::vector<Level>& levels, const std::map<std::string, T
         const int rows = static_cast<int>(level.screens.size()) / columns;
         Image image(columns * kScreenColumns * kBlockPixels, rows * kScreenRows * kBlockPixels);
         for (size_t i = 0; i < level.screens.size(); i++) {
-            const int left = static_cast<int>(i) % columns * kScreenColumns, top = static_cast<int>(i) / columns * kScreenRows;
+            const int left = static_cast<int>(i) % columns * kScreenColumns,
+                      top = static_cast<int>(i) / columns * kScreenRows;
             for (int cell = 0; cell < kScreenColumns * kScreenRows; cell++) {
                 const BlockWords& words = theme.blocks[level.screens[i][static_cast<size_t>(cell)]];
                 for (int quarter = 0; quarter < 4; quarter++) {
                     const int word = words[static_cast<size_t>(quarter)];
-                    image.tile(theme.tiles[static_cast<size_t>(word & kTileBits)], word, palettes.at(level.palette),
+                    image.tile(theme.tiles[static_cast<size_t>(word & kTileBits)], word,
+                               palettes.at(level.palette),
                                ((left + cell % kScreenColumns) * 2 + quarter % 2) * kTileSize,
                                ((top + cell / kScreenColumns) * 2 + quarter / 2) * kTileSize);
                 }
@@ -73,7 +76,8 @@ void draw_screens(const std::vector<StillScreen>& screens, const Palettes& palet
         for (size_t i = 0; i < screen.name_table.size(); i++) {
             const int word = screen.name_table[i];
             const auto number = static_cast<size_t>(word & kTileBits);
-            const std::vector<Tile>& tiles = number < kFirstSpriteTile ? screen.pool->tiles : screen.pool->more_tiles;
+            const std::vector<Tile>& tiles =
+                number < kFirstSpriteTile ? screen.pool->tiles : screen.pool->more_tiles;
             const size_t index = number % kFirstSpriteTile;
             Tile tile{};  // letters stay empty: the font belongs to the game's code
             if (index < tiles.size()) tile = tiles[index];

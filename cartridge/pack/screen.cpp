@@ -54,7 +54,8 @@ class Canvas {
             for (size_t i = 3; i < line.words.size(); i++, column++) {
                 for (const char letter : line.words[i]) {
                     if (column >= kColumns) throw mistake(line, "the text is too long");
-                    letters_.at(static_cast<size_t>(line.number_at(2) * kColumns + column++)) = letter;
+                    letters_.at(static_cast<size_t>(line.number_at(2) * kColumns + column++)) =
+                        letter;
                 }
             }
         } else if (line.is("tiles")) {
@@ -62,20 +63,24 @@ class Canvas {
             for (size_t i = 2; i < line.words.size(); i++) {
                 const Picture& picture = find_picture(pictures_, line.words[i]);
                 for (int tile = 0; tile < picture.tile_columns() * picture.tile_rows(); tile++)
-                    fixed.tiles.push_back(picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
+                    fixed.tiles.push_back(
+                        picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
             }
-            if (screen_.pool->most_tiles > static_cast<size_t>(fixed.first)) screen_.pool->most_tiles = static_cast<size_t>(fixed.first);
+            if (screen_.pool->most_tiles > static_cast<size_t>(fixed.first))
+                screen_.pool->most_tiles = static_cast<size_t>(fixed.first);
             screen_.fixed_tiles.push_back(fixed);
         } else if (line.is("cells")) {
             const int cell = line.number_at(2) * kColumns + line.number_at(1);
             for (int i = 0; i < 4; i++)
-                fixed_cells_[cell + i / 2 * kColumns + i % 2] = (line.number_at(3, 16) + i) | kSpriteColors;
+                fixed_cells_[cell + i / 2 * kColumns + i % 2] =
+                    (line.number_at(3, 16) + i) | kSpriteColors;
         } else if (line.is("free-tiles")) {
             screen_.pool->most_tiles = static_cast<size_t>(line.number_at(1, 16));
             screen_.pool->may_use_sprite_tiles = true;
         } else if (line.is("tiles-of")) {
-            const auto screen = std::find_if(earlier_.begin(), earlier_.end(),
-                                             [&](const StillScreen& other) { return other.name == line.word(1); });
+            const auto screen =
+                std::find_if(earlier_.begin(), earlier_.end(),
+                             [&](const StillScreen& other) { return other.name == line.word(1); });
             if (screen == earlier_.end()) throw mistake(line, "no such screen before this one");
             screen_.pool = screen->pool;
         } else {
@@ -89,9 +94,12 @@ class Canvas {
                 const char letter = letters_[static_cast<size_t>(row * kColumns + column)];
                 const auto fixed = fixed_cells_.find(row * kColumns + column);
                 int word = 0;
-                if (fixed != fixed_cells_.end()) word = fixed->second;
-                else if (letter != 0) word = (letter + kFontTile - ' ') & 0xFF;
-                else word = tile_word(column, row);
+                if (fixed != fixed_cells_.end())
+                    word = fixed->second;
+                else if (letter != 0)
+                    word = (letter + kFontTile - ' ') & 0xFF;
+                else
+                    word = tile_word(column, row);
                 screen_.name_table.push_back(static_cast<uint16_t>(word));
             }
         }
@@ -105,7 +113,9 @@ class Canvas {
         for (int y = 0; y < picture.height; y++) {
             for (int x = 0; x < picture.width; x++) {
                 const int at_x = left + x, at_y = top + y;
-                if (picture.at(x, y) == 0 || at_x < 0 || at_x >= kPictureWidth || at_y < 0 || at_y >= kPictureHeight) continue;
+                if (picture.at(x, y) == 0 || at_x < 0 || at_x >= kPictureWidth || at_y < 0 ||
+                    at_y >= kPictureHeight)
+                    continue;
                 color(at_x, at_y) = palette_[picture.at(x, y) + (sprites ? kHalfPalette : 0)];
             }
         }
@@ -114,9 +124,12 @@ class Canvas {
     // A tile takes its 16 colours from one half of the palette: the half that has them all.
     std::optional<Tile> in_half(int column, int row, size_t half) {
         Tile tile;
-        const auto begin = palette_.begin() + static_cast<long>(half * kHalfPalette), end = begin + kHalfPalette;
+        const auto begin = palette_.begin() + static_cast<long>(half * kHalfPalette),
+                   end = begin + kHalfPalette;
         for (int i = 0; i < kTileSize * kTileSize; i++) {
-            const auto found = std::find(begin, end, color(column * kTileSize + i % kTileSize, row * kTileSize + i / kTileSize));
+            const auto found = std::find(
+                begin, end,
+                color(column * kTileSize + i % kTileSize, row * kTileSize + i / kTileSize));
             if (found == end) return std::nullopt;
             tile[static_cast<size_t>(i)] = static_cast<uint8_t>(found - begin);
         }
@@ -142,7 +155,8 @@ class Canvas {
         };
         TilePool& pool = *screen_.pool;
         int number = word(pool.tiles, 0, pool.most_tiles);
-        if (number < 0 && pool.may_use_sprite_tiles) number = word(pool.more_tiles, kFirstSpriteTile, kSpriteTiles);
+        if (number < 0 && pool.may_use_sprite_tiles)
+            number = word(pool.more_tiles, kFirstSpriteTile, kSpriteTiles);
         if (number < 0) throw std::runtime_error(screen_.name + " needs more tiles than there are");
         return number | colors;
     }
@@ -174,7 +188,8 @@ void write_screen(const StillScreen& screen, Assembly& out) {
     load(pool.name + "_tiles", 0);
     if (!pool.more_tiles.empty()) load(pool.name + "_more_tiles", kFirstSpriteTile);
     const auto fixed_name = [&](size_t i) { return screen.name + "_fixed_" + std::to_string(i); };
-    for (size_t i = 0; i < screen.fixed_tiles.size(); i++) load(fixed_name(i), screen.fixed_tiles[i].first);
+    for (size_t i = 0; i < screen.fixed_tiles.size(); i++)
+        load(fixed_name(i), screen.fixed_tiles[i].first);
     out.byte(0);
     for (size_t i = 0; i < screen.fixed_tiles.size(); i++) {
         out.in_any_bank(fixed_name(i));
@@ -191,7 +206,8 @@ void write_screen(const StillScreen& screen, Assembly& out) {
     out.in_any_bank(screen.name + "_name_table");
     for (const int shift : {0, 8}) {
         std::vector<uint8_t> half;
-        for (const uint16_t word : screen.name_table) half.push_back(static_cast<uint8_t>(word >> shift));
+        for (const uint16_t word : screen.name_table)
+            half.push_back(static_cast<uint8_t>(word >> shift));
         out.bytes(packed_runs(half));
     }
 }

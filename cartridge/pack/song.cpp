@@ -46,7 +46,8 @@ int number_in(const Line& line, const std::string& word, size_t from) {
 
 class Track {
   public:
-    Track(Assembly& out, std::string label, int tempo) : out_(out), label_(std::move(label)), tempo_(tempo) {
+    Track(Assembly& out, std::string label, int tempo)
+        : out_(out), label_(std::move(label)), tempo_(tempo) {
         out_.label(label_);
     }
 
@@ -76,14 +77,30 @@ class Track {
             return;
         }
         switch (word[0]) {
-            case '>': octave_++; return;
-            case '<': octave_--; return;
-            case 'O': octave_ = number_in(line, word, 1); return;
-            case 'L': length_ = number_in(line, word, 1); return;
-            case 'V': command(kAttenuation); return;
-            case 'E': command(kEnvelope); return;
-            case 'S': command(kSlide); return;
-            case 'N': play(number_in(line, word, 1), length_, kHold); return;
+            case '>':
+                octave_++;
+                return;
+            case '<':
+                octave_--;
+                return;
+            case 'O':
+                octave_ = number_in(line, word, 1);
+                return;
+            case 'L':
+                length_ = number_in(line, word, 1);
+                return;
+            case 'V':
+                command(kAttenuation);
+                return;
+            case 'E':
+                command(kEnvelope);
+                return;
+            case 'S':
+                command(kSlide);
+                return;
+            case 'N':
+                play(number_in(line, word, 1), length_, kHold);
+                return;
             case '[':
                 command(kRepeat);
                 frames_ = 0;
@@ -94,7 +111,8 @@ class Track {
                 out_.byte(kRepeatEnd);
                 round_length_ += (times_ - 1) * (round_length_ - before_repeat_);
                 return;
-            default: note(line, word);
+            default:
+                note(line, word);
         }
     }
 
@@ -132,7 +150,7 @@ class Track {
     int octave_ = 4;
     int length_ = 2;
     int frames_ = 0;  // what the driver has as length now; 0: unknown
-    int times_ = 1;  // of the stretch that is being repeated
+    int times_ = 1;   // of the stretch that is being repeated
     int before_repeat_ = 0;
     int round_length_ = 0;
     bool endless_ = false;
@@ -140,14 +158,16 @@ class Track {
 
 struct Song {
     int tempo = 6;
-    std::vector<Line> tracks;               // the lines that begin with "track"
-    std::vector<std::vector<Line>> music;   // what each of them plays
+    std::vector<Line> tracks;              // the lines that begin with "track"
+    std::vector<std::vector<Line>> music;  // what each of them plays
 };
 
 void write_song(int number, const Song& song, Assembly& out) {
     constexpr int kNoiseChannel = 3, kChannelShift = 5;
     const std::string label = song_label(number);
-    const auto track_label = [&](size_t track) { return label + "_track_" + std::to_string(track); };
+    const auto track_label = [&](size_t track) {
+        return label + "_track_" + std::to_string(track);
+    };
     out.in_bank(kSongBank, label);
     for (size_t i = 0; i < song.tracks.size(); i++) {
         const Line& track = song.tracks[i];
@@ -167,8 +187,9 @@ void write_song(int number, const Song& song, Assembly& out) {
     }
     for (size_t i = 0; i < rounds.size(); i++) {
         if (rounds[i] > 0 && longest % rounds[i] != 0)
-            throw mistake(song.tracks[i], "this track runs apart: " + std::to_string(rounds[i]) + " frames a round, " +
-                                              std::to_string(longest) + " in another");
+            throw mistake(song.tracks[i], "this track runs apart: " + std::to_string(rounds[i]) +
+                                              " frames a round, " + std::to_string(longest) +
+                                              " in another");
     }
 }
 
@@ -184,7 +205,8 @@ void write_songs(const std::filesystem::path& folder, Assembly& out) {
                 const int number = line.number_at(1, 16);
                 if (number >= kSongs) throw mistake(line, "song numbers end at 3F");
                 song = &songs[static_cast<size_t>(number)];
-                if (!song->tracks.empty()) throw mistake(line, "there are two songs of this number");
+                if (!song->tracks.empty())
+                    throw mistake(line, "there are two songs of this number");
             } else if (song == nullptr) {
                 throw mistake(line, "a song must come first");
             } else if (line.is("tempo")) {

@@ -12,7 +12,8 @@ namespace {
 
 // Bits of a name-table word. The console ignores the upper three; the game reads them as the kind
 // of the block, and bit 15 as solid.
-constexpr int kTileBits = 0x1FF, kFlipX = 0x200, kFlipY = 0x400, kSpriteColors = 0x800, kInFront = 0x1000;
+constexpr int kTileBits = 0x1FF, kFlipX = 0x200, kFlipY = 0x400, kSpriteColors = 0x800,
+              kInFront = 0x1000;
 constexpr int kLookBits = kTileBits | kFlipX | kFlipY;
 
 struct Kind {
@@ -23,14 +24,10 @@ struct Kind {
 
 constexpr Kind kKinds[] = {
     // name       upper half  lower half
-    {"air", 0, 0},
-    {"water", 1, 1},
-    {"item", 2, 2},
-    {"hazard", 3, 3},   // pits and spikes, and what the hero uses: ladders and doors
-    {"solid", 4, 4},
-    {"low", 0, 4},      // solid from half its height on
-    {"breakable", 6, 6},
-    {"box", 7, 7},
+    {"air", 0, 0},       {"water", 1, 1}, {"item", 2, 2},
+    {"hazard", 3, 3},  // pits and spikes, and what the hero uses: ladders and doors
+    {"solid", 4, 4},     {"low", 0, 4},  // solid from half its height on
+    {"breakable", 6, 6}, {"box", 7, 7},
 };
 
 struct BlockOptions {
@@ -49,14 +46,22 @@ BlockOptions read_options(const Line& line) {
     for (size_t i = 5; i < line.words.size(); i++) {
         const std::string& word = line.words[i];
         int both = 0;
-        if (word == "top") options.open_sides |= kTop;
-        else if (word == "left") options.open_sides |= kLeft;
-        else if (word == "right") options.open_sides |= kRight;
-        else if (word == "bottom") options.open_sides |= kBottom;
-        else if (word == "front") both = kInFront;
-        else if (word == "sprite-colors") both = kSpriteColors;
-        else if (word.rfind("tiles=", 0) == 0) options.own_tiles_from = std::stoi(word.substr(6), nullptr, 16);
-        else throw mistake(line, "what is " + word + "?");
+        if (word == "top")
+            options.open_sides |= kTop;
+        else if (word == "left")
+            options.open_sides |= kLeft;
+        else if (word == "right")
+            options.open_sides |= kRight;
+        else if (word == "bottom")
+            options.open_sides |= kBottom;
+        else if (word == "front")
+            both = kInFront;
+        else if (word == "sprite-colors")
+            both = kSpriteColors;
+        else if (word.rfind("tiles=", 0) == 0)
+            options.own_tiles_from = std::stoi(word.substr(6), nullptr, 16);
+        else
+            throw mistake(line, "what is " + word + "?");
         options.upper_bits |= both;
         options.lower_bits |= both;
     }
@@ -82,7 +87,8 @@ int Theme::tile_word(const Tile& tile) {
     const int known = find_flipped(tiles, tile);
     if (known >= 0) return known;
     const auto free = std::find(tile_taken_.begin(), tile_taken_.end(), false);
-    if (free == tile_taken_.end()) throw std::runtime_error(name + " needs more tiles than there are");
+    if (free == tile_taken_.end())
+        throw std::runtime_error(name + " needs more tiles than there are");
     const auto number = static_cast<size_t>(free - tile_taken_.begin());
     tiles.resize(std::max(tiles.size(), number + 1));
     tiles[number] = tile;
@@ -128,7 +134,8 @@ uint8_t Theme::overlay(uint8_t front, uint8_t behind) {
         for (size_t pixel = 0; pixel < both.size(); pixel++) {
             if (both[pixel] == 0) both[pixel] = behind_tile[pixel];
         }
-        if (both != front_tile) words[i] = static_cast<uint16_t>(tile_word(both) | (words[i] & ~kLookBits));
+        if (both != front_tile)
+            words[i] = static_cast<uint16_t>(tile_word(both) | (words[i] & ~kLookBits));
     }
     return number_of(words);
 }
@@ -142,11 +149,14 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
     const std::vector<Line> lines = read_lines(path);
     // Fixed numbers go first, so that the free ones can flow around them.
     for (const Line& line : lines) {
-        if (line.is("tiles")) theme.add_tiles(find_picture(pictures, line.word(2)), static_cast<size_t>(line.number_at(1, 16)));
+        if (line.is("tiles"))
+            theme.add_tiles(find_picture(pictures, line.word(2)),
+                            static_cast<size_t>(line.number_at(1, 16)));
         if (!line.is("block")) continue;
         const BlockOptions options = read_options(line);
         if (options.own_tiles_from >= 0)
-            theme.add_tiles(find_picture(pictures, line.word(3)), static_cast<size_t>(options.own_tiles_from));
+            theme.add_tiles(find_picture(pictures, line.word(3)),
+                            static_cast<size_t>(options.own_tiles_from));
         if (line.word(1) != "--") theme.used[static_cast<size_t>(line.number_at(1, 16))] = true;
     }
     for (const Line& line : lines) {
@@ -165,8 +175,10 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
         for (int i = 0; i < 4; i++) {
             const int bits = i < 2 ? options.upper_bits : options.lower_bits;
             int tile = 0;
-            if (options.own_tiles_from >= 0) tile = options.own_tiles_from + i;
-            else if (line.word(3) != "-") tile = theme.tile_word(find_picture(pictures, line.word(3)).tile(i % 2, i / 2));
+            if (options.own_tiles_from >= 0)
+                tile = options.own_tiles_from + i;
+            else if (line.word(3) != "-")
+                tile = theme.tile_word(find_picture(pictures, line.word(3)).tile(i % 2, i / 2));
             words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile | bits);
         }
         uint8_t number = 0;
@@ -181,8 +193,12 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
     return theme;
 }
 
-std::string block_table_name(const Theme& theme) { return theme.name + "_blocks"; }
-std::string load_list_name(const Theme& theme) { return theme.name + "_load_list"; }
+std::string block_table_name(const Theme& theme) {
+    return theme.name + "_blocks";
+}
+std::string load_list_name(const Theme& theme) {
+    return theme.name + "_load_list";
+}
 
 void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written, Assembly& out) {
     constexpr int kWriteVideo = 0x4000;
@@ -190,8 +206,9 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written,
     // Two streams, so that the letters between them stay as they are.
     const auto split = static_cast<long>(std::min<size_t>(theme.tiles.size(), kFontTile));
     const std::vector<Tile> below(theme.tiles.begin(), theme.tiles.begin() + split);
-    const std::vector<Tile> above(theme.tiles.begin() + std::min<long>(kAfterFont, static_cast<long>(theme.tiles.size())),
-                                  theme.tiles.end());
+    const std::vector<Tile> above(
+        theme.tiles.begin() + std::min<long>(kAfterFont, static_cast<long>(theme.tiles.size())),
+        theme.tiles.end());
     out.always_in_sight(load_list_name(theme));
     out.bank_of(theme.name + "_tiles");
     out.word(theme.name + "_tiles");
@@ -226,7 +243,9 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written,
         }
         auto known = written.find(words);
         if (known == written.end()) {
-            known = written.emplace(words, block_table_name(theme) + "_" + std::to_string(fresh.size())).first;
+            known =
+                written.emplace(words, block_table_name(theme) + "_" + std::to_string(fresh.size()))
+                    .first;
             fresh.push_back(words);
         }
         out.word(known->second);

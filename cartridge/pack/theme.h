@@ -3,10 +3,10 @@
 // A theme file in art/themes/ holds lines like these:
 //
 //     bank 7                                where its tiles are stored
-//     blocks-at common_blocks               the memory map's place for the block table, if it has one
-//     tiles 88 water_1                      a picture whose tiles get numbers of their own from 88 on
-//     block 20 # ground_top  solid top      number, sign in the maps, picture, kind, conditions
-//     block -- # ground_edge solid top left -- takes any free number
+//     blocks-at common_blocks               the memory map's place for the block table, if it has
+//     one tiles 88 water_1                      a picture whose tiles get numbers of their own from
+//     88 on block 20 # ground_top  solid top      number, sign in the maps, picture, kind,
+//     conditions block -- # ground_edge solid top left -- takes any free number
 //
 // Several blocks may share a sign. The map then takes the one whose conditions fit best: top, left,
 // right and bottom say that the neighbour on that side is another block.
