@@ -62,7 +62,6 @@ class Figures {
         if (line.is("sheet")) {
             sheet_ = &sheets[line.word(1)];
             sheet_->first_tile = line.number_at(2);
-            sheet_->bank = line.number_at(3);
         } else if (line.is("pose")) {
             pose(line, find_picture(pictures_, line.word(2)), mirror);
         } else if (line.is("list") || line.is("counted-list")) {

@@ -28,10 +28,8 @@ class Canvas {
         palette_ = palette->second;
         screen_.name = line.word(1);
         screen_.palette = line.word(2);
-        screen_.bank = line.number_at(3);
         screen_.pool = std::make_shared<TilePool>();
         screen_.pool->name = screen_.name;
-        screen_.pool->bank = screen_.bank;
         colors_.assign(kPictureWidth * kPictureHeight, palette_[0]);
         letters_.assign(kColumns * kRows, 0);
     }

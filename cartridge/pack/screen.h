@@ -2,7 +2,7 @@
 //
 // art/screens.txt puts them together from smaller pictures:
 //
-//     screen title_picture title 6      name, palette, bank
+//     screen title_picture title        name, palette
 //     fill clouds                       repeats a picture all over
 //     put logo 150 46                   draws one at x, y; place 0 of its palette is see-through
 //     put grass 0 184 16                the same 16 times side by side
@@ -36,7 +36,6 @@ struct FixedTiles {
 
 struct TilePool {
     std::string name;
-    int bank = 6;
     size_t most_tiles = kFontTile;
     bool may_use_sprite_tiles = false;
     std::vector<Tile> tiles = std::vector<Tile>(1);  // as in a level, tile 0 is one even colour
@@ -46,7 +45,6 @@ struct TilePool {
 struct StillScreen {
     std::string name;
     std::string palette;
-    int bank = 6;
     std::shared_ptr<TilePool> pool;
     std::vector<FixedTiles> fixed_tiles;
     std::vector<uint16_t> name_table;  // 28 rows of 32 words

@@ -161,15 +161,11 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
     }
     for (const Line& line : lines) {
         if (line.words.empty() || line.is("tiles")) continue;
-        if (line.is("bank")) {
-            theme.bank = line.number_at(1);
-            continue;
-        }
         if (line.is("blocks-at")) {
             theme.table_place = line.word(1);
             continue;
         }
-        if (!line.is("block")) throw mistake(line, "expected bank, blocks-at, tiles or block");
+        if (!line.is("block")) throw mistake(line, "expected blocks-at, tiles or block");
         const BlockOptions options = read_options(line);
         BlockWords words{};
         for (int i = 0; i < 4; i++) {

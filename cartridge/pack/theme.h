@@ -2,7 +2,6 @@
 //
 // A theme file in art/themes/ holds lines like these:
 //
-//     bank 7                                where its tiles are stored
 //     blocks-at common_blocks               the memory map's place for the block table, if it has
 //     one tiles 88 water_1                      a picture whose tiles get numbers of their own from
 //     88 on block 20 # ground_top  solid top      number, sign in the maps, picture, kind,
@@ -42,7 +41,6 @@ struct BlockChoice {
 
 struct Theme {
     std::string name;
-    int bank = 7;
     std::string table_place;
     std::vector<Tile> tiles;
     std::array<BlockWords, kBlocks> blocks{};
