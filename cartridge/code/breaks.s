@@ -216,7 +216,7 @@
         ld      a, 0x10
         ld      (entry_high_byte), a
         ld      hl, shop_prices
-        ld      de, VRAM_WRITE + vram_name_table + 13 * 64 + 5 * 2
+        ld      de, VRAM_WRITE + vram_name_table + 13 * 64 + 7 * 2
         call    print_text
         xor     a
         ld      (item_chosen), a
@@ -259,7 +259,7 @@
         add     a, a
         add     a, a
         add     a, a
-        add     a, (15 * 64 + 7 * 2) & 0xFF
+        add     a, (15 * 64 + 8 * 2) & 0xFF
         ld      e, a
         ld      d, (VRAM_WRITE + vram_name_table + 15 * 64) / 0x100
         push    bc
@@ -277,7 +277,7 @@
         ret
 
         routine shop_prices
-        .asciz  " 500     800     300"
+        .asciz  "500     800     300"
 
         routine price_list              ; packed BCD, a tenth of what is shown
         .word   0x0050, 0x0080, 0x0030

@@ -82,7 +82,7 @@ int main(int argc, char** argv) {
             watches.push_back({int(std::strtol(part.c_str(), nullptr, 16))});
         }
     }
-    const PadScript script(argv[2]);
+    PadScript script(argv[2]);
     const std::set<uint64_t> frames = frames_to_keep(argv[3]);
     while (!frames.empty() && machine.frames <= *frames.rbegin()) {
         script.run_frame(machine);

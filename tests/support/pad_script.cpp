@@ -51,16 +51,18 @@ PadScript::PadScript(const std::string& text) {
         const bool second = name.starts_with("pad2.");
         const uint8_t pressed = button(second ? name.substr(5) : name);
         entry.pause = name == "pause";
-        if (!pressed && !entry.pause) fail(word);
+        entry.walk = name == "walk";
+        if (!pressed && !entry.pause && !entry.walk) fail(word);
         (second ? entry.pad2 : entry.pad1) = pressed;
         entries_.push_back(entry);
     }
 }
 
-void PadScript::run_frame(sms::Machine& machine) const {
+void PadScript::run_frame(sms::Machine& machine) {
     machine.pad1 = machine.pad2 = machine.pause = 0;
     for (const Entry& entry : entries_) {
         if (machine.frames < entry.frame) continue;
+        if (entry.walk) machine.pad1 |= walker_.pad(machine);
         uint64_t since = machine.frames - entry.frame;
         if (entry.every) since %= entry.every;
         if (since >= entry.hold) continue;
@@ -72,6 +74,6 @@ void PadScript::run_frame(sms::Machine& machine) const {
     machine.run_frame();
 }
 
-void PadScript::run_to(sms::Machine& machine, uint64_t frame) const {
+void PadScript::run_to(sms::Machine& machine, uint64_t frame) {
     while (machine.frames < frame) run_frame(machine);
 }

@@ -6,6 +6,7 @@
 //     640:right*2001      up, down, left, right, a (button 1), b (button 2), pause
 //     660:a*3/12          again every 12 frames, to the end
 //     700:pad2.b          the same on the second pad
+//     640:walk            from now on the walker plays the test cartridge (cartridge_walker.h)
 //     700:C04E=1          writes a byte into the console's RAM before the frame
 #pragma once
 
@@ -14,6 +15,7 @@
 #include <vector>
 
 #include "console/machine.h"
+#include "support/cartridge_walker.h"
 
 class PadScript {
   public:
@@ -21,9 +23,9 @@ class PadScript {
     explicit PadScript(const std::string& text);
 
     // Sets the machine's pads, its pause button and RAM for its next frame, and runs it.
-    void run_frame(sms::Machine& machine) const;
+    void run_frame(sms::Machine& machine);
     // Runs until `frame` frames have passed since the reset.
-    void run_to(sms::Machine& machine, uint64_t frame) const;
+    void run_to(sms::Machine& machine, uint64_t frame);
 
   private:
     struct Entry {
@@ -33,8 +35,10 @@ class PadScript {
         uint8_t pad1 = 0;
         uint8_t pad2 = 0;
         bool pause = false;
+        bool walk = false;
         int address = 0;  // 0: no byte to write
         uint8_t value = 0;
     };
     std::vector<Entry> entries_;
+    CartridgeWalker walker_;
 };

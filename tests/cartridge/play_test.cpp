@@ -1,0 +1,155 @@
+// The test cartridge plays as the rest of the program expects it to, on the plain interpreter.
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "console/machine.h"
+#include "cartridge/places.h"
+#include "support/cartridge.h"
+#include "support/cartridge_scripts.h"
+#include "support/pad_script.h"
+
+namespace ram = cartridge::ram;
+
+namespace {
+
+class Play {
+  public:
+    explicit Play(const std::string& script) : script_(script) {
+        machine->load_rom(cartridge_image());
+        machine->runner = sms::run_interpreter;
+        machine->no_video = true;
+        machine->reset();
+    }
+
+    int byte(const cartridge::Place& place) const { return machine->ram[place.first & 0x1FFF]; }
+    int word(const cartridge::Place& place) const {
+        return byte(place) | machine->ram[(place.first + 1) & 0x1FFF] << 8;
+    }
+    bool display_on() const { return machine->vdp.reg[1] & 0x40; }
+    void run_to(uint64_t frame) { script_.run_to(*machine, frame); }
+    void run_frame() { script_.run_frame(*machine); }
+    // The frame at which the mode byte becomes `mode`, or 0 when it doesn't before `last`.
+    uint64_t frame_of_mode(int mode, uint64_t last) {
+        while (machine->frames < last) {
+            run_frame();
+            if (byte(ram::mode) == mode) return machine->frames;
+        }
+        return 0;
+    }
+
+    std::unique_ptr<sms::Machine> machine = std::make_unique<sms::Machine>();
+
+  private:
+    PadScript script_;
+};
+
+constexpr int kTitleHolds = 0x80, kLevelStart = 3, kLevelRuns = 0x8A;
+
+TEST(Cartridge, TitleHoldsBeforeTheFirstPressAndLeadsIntoPlay) {
+    Play play(cartridge_scripts::kStart);
+    play.run_to(190);
+    EXPECT_EQ(play.byte(ram::mode), kTitleHolds);
+    EXPECT_GE(play.byte(ram::title_step), 6);
+    EXPECT_NE(play.word(ram::title_count), 0);
+    EXPECT_EQ(play.machine->vdp.cram[2], 3) << "the logo has settled";
+
+    EXPECT_EQ(play.frame_of_mode(kLevelStart, 210), 201u);
+    EXPECT_EQ(play.byte(ram::lives), 3);
+    EXPECT_EQ(play.byte(ram::level), 1);
+    play.run_to(280);
+    EXPECT_EQ(play.byte(ram::mode), kLevelStart) << "the map still stands";
+    EXPECT_TRUE(play.display_on());
+    play.run_to(cartridge_scripts::kPlaying);
+    EXPECT_EQ(play.byte(ram::mode), kLevelRuns);
+    EXPECT_TRUE(play.display_on());
+}
+
+// Art packs write the level once when the map appears, the arena in every frame of the map, and a run
+// exchanges the whole ROM there.
+TEST(Cartridge, LevelMayBeChangedWhileItsMapAppears) {
+    for (const char* writer : {"201:C023=2", "201:C023=2*400"}) {
+        SCOPED_TRACE(writer);
+        Play play(std::string(cartridge_scripts::kStart) + " " + writer);
+        play.run_to(cartridge_scripts::kPlaying);
+        EXPECT_EQ(play.byte(ram::mode), kLevelRuns);
+        EXPECT_EQ(play.byte(ram::level), 2);
+        const std::vector<uint8_t>& image = cartridge_image();
+        const int header = image[cartridge::rom::level_headers.first + 2] | image[cartridge::rom::level_headers.first + 3] << 8;
+        EXPECT_EQ(play.word(ram::block_table), image[header + 10] | image[header + 11] << 8);
+    }
+}
+
+TEST(Cartridge, NobodyAtTheTitleStartsTheDemoAndAPressEndsIt) {
+    Play play("1500:a*3");
+    const uint64_t demo = play.frame_of_mode(0x82, 1450);
+    EXPECT_GT(demo, 1000u);
+    EXPECT_EQ(play.frame_of_mode(kTitleHolds, 1700) / 100, 15u);
+}
+
+struct Place {
+    const char* name;
+    const char* script;
+    uint64_t by_frame;
+    int mode;
+};
+
+TEST(Cartridge, ScriptsLeadToEveryScreen) {
+    const Place places[] = {
+        // name      script                          by    mode
+        {"death",    cartridge_scripts::kDie,        650,  0x06},
+        {"pause",    cartridge_scripts::kPause,      810,  0x8B},
+        {"shop",     cartridge_scripts::kShop,       800,  0x09},
+        {"message",  cartridge_scripts::kMessage,    650,  0x07},
+        {"ending",   cartridge_scripts::kEnding,     641,  0x08},
+        {"level end", cartridge_scripts::kWalkThroughLevel2, 2200, 0x04},
+    };
+    for (const Place& place : places) {
+        SCOPED_TRACE(place.name);
+        Play play(place.script);
+        play.run_to(cartridge_scripts::kPlaying - 1);
+        EXPECT_NE(play.frame_of_mode(place.mode, place.by_frame), 0u);
+    }
+}
+
+TEST(Cartridge, LastLifeEndsTheGameUnlessItIsPaidFor) {
+    for (const bool pays : {false, true}) {
+        SCOPED_TRACE(pays);
+        // Three bags' worth of the second pad's money, then the program's "continue".
+        Play play(std::string(cartridge_scripts::kStart) + " 600:C025=1" + (pays ? " 620:pad2.up" : "") +
+                  " 640:pad2.b 900:up 901:up 901:b");
+        play.run_to(899);
+        EXPECT_EQ(play.byte(ram::mode), 6);
+        EXPECT_EQ(play.byte(ram::lives), 1);
+        EXPECT_EQ(play.machine->vdp.vram[0x3800 + 10 * 64 + 10 * 2], 0xD7) << "the G of GAME OVER";
+        play.run_to(905);
+        EXPECT_EQ(play.byte(ram::mode), pays ? kLevelStart : 6);
+        EXPECT_EQ(play.byte(ram::money), pays ? 0x10 : 0);
+        if (!pays) EXPECT_NE(play.frame_of_mode(kTitleHolds, 1700), 0u);
+    }
+}
+
+TEST(Cartridge, EndingTellsItsStoryToTheEnd) {
+    Play play(std::string(cartridge_scripts::kEnding) + " 1700:a/150");
+    play.run_to(1000);
+    EXPECT_EQ(play.byte(ram::ending_scene), 1);
+    bool story_runs = false;
+    while (play.machine->frames < 6000 && play.byte(ram::mode) == 8) {
+        play.run_frame();
+        const int pointer = play.word(ram::story_pointer);
+        story_runs |= pointer > 0xB96A && pointer < 0xC000;
+    }
+    EXPECT_TRUE(story_runs);
+    EXPECT_NE(play.byte(ram::mode), 8) << "back to the title";
+}
+
+// A frame of play that takes longer than the console's would make the picture stutter.
+TEST(Cartridge, NoFrameOfPlayIsLost) {
+    Play play(cartridge_scripts::kWalkThroughLevel2);
+    play.run_to(cartridge_scripts::kPlaying);
+    const int first = play.word(ram::frame_counter);
+    play.run_to(cartridge_scripts::kPlaying + 600);
+    EXPECT_EQ(play.word(ram::frame_counter) - first, 600);
+}
+
+}  // namespace

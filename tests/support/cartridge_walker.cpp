@@ -1,0 +1,77 @@
+#include "support/cartridge_walker.h"
+
+#include <algorithm>
+
+#include "cartridge/places.h"
+
+namespace ram = cartridge::ram;
+
+namespace {
+
+constexpr uint8_t kLeft = 0x04, kRight = 0x08, kJump = 0x10, kPunch = 0x20;
+constexpr int kObjectSize = 32, kHeroHeight = 24, kScreenHeight = 192, kNameTableRows = 28;
+
+// Bytes of an object that the walker looks at; objects.inc has them all.
+constexpr int kType = 0, kAway = 9, kX = 0x0C, kY = 0x0E, kSpeedY = 0x11;
+
+struct Game {
+    const sms::Machine& machine;
+
+    int byte(int address) const { return machine.ram[address & 0x1FFF]; }
+    int object(int slot, int field) const { return byte(ram::objects.first + slot * kObjectSize + field); }
+
+    // The properties of the tile under a point of the picture: 0 to 7, solid from 4 on.
+    int kind(int x, int y) const {
+        if (y < 0 || y >= kScreenHeight) return 0;
+        const int row = (y + byte(ram::scroll_y.first)) / 8 % kNameTableRows;
+        const int column = (x - byte(ram::scroll_x.first + 1)) / 8 & 31;
+        return byte(ram::name_table_copy.first + row * 64 + column * 2 + 1) >> 5;
+    }
+    bool solid(int x, int y) const { return kind(x, y) >= 4; }
+    // Nothing to stand on down to the picture's edge, or something deadly on the way.
+    bool pit(int x, int y) const {
+        for (; y < kScreenHeight; y += 8) {
+            if (kind(x, y) == 3) return true;
+            if (solid(x, y)) return false;
+        }
+        return true;
+    }
+};
+
+}  // namespace
+
+uint8_t CartridgeWalker::pad(const sms::Machine& machine) {
+    const Game game{machine};
+    const int x = game.object(0, kX);
+    const int y = game.object(0, kY);
+    const uint32_t level_x = game.byte(ram::screen_column.first) * 256 - game.byte(ram::scroll_x.first + 1) + x;
+    stuck_ = level_x == last_x_ ? stuck_ + 1 : 0;
+    last_x_ = level_x;
+
+    const int feet = y + kHeroHeight;
+    const bool stands = game.solid(x + 4, feet) || game.solid(x + 12, feet);
+    for (int slot = 16; slot < 24; slot++) {  // what ends the level lies there
+        const bool here = game.object(slot, kType) && !game.object(slot, kAway);
+        if (here && std::abs(game.object(slot, kX) - x) < 8) return 0;
+    }
+    if (jump_ > 0) return --jump_ > 0 ? kRight | kJump : kRight;
+    if (step_back_ > 0) return --step_back_ > 0 ? kLeft : kRight;
+    if (!stands) return kRight;
+    if (stuck_ > 90) {
+        stuck_ = 0;
+        step_back_ = 40;
+        return kLeft | kPunch;
+    }
+
+    bool jump = game.pit(x + 18, feet) || stuck_ > 8;
+    for (int ahead = 16; ahead <= 28; ahead += 4) {
+        jump |= game.solid(x + ahead, feet - 4) || game.solid(x + ahead, feet - 12);
+    }
+    for (int slot = 6; slot < 16; slot++) {
+        if (!game.object(slot, kType) || game.object(slot, kAway)) continue;
+        const int distance = game.object(slot, kX) - x;
+        jump |= distance > 12 && distance < 44 && std::abs(game.object(slot, kY) - y) < 28;
+    }
+    if (jump) jump_ = 4;
+    return jump ? kRight | kJump : kRight;
+}
