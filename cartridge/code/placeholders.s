@@ -23,3 +23,21 @@ no_tiles: .byte 0
         .space  384
         place   deep_lava_tiles
         .space  384
+        in_bank 2, map_places           ; x, y of the hero's head for each level
+        .byte   20, 50
+        .byte   28, 88
+        .byte   36, 124
+        .byte   69, 140
+        .byte   72, 112
+        .byte   62, 74
+        .byte   104, 34
+        .byte   104, 80
+        .byte   110, 118
+        .byte   140, 146
+        .byte   144, 104
+        .byte   142, 64
+        .byte   142, 24
+        .byte   178, 32
+        .byte   188, 66
+        .byte   212, 108
+        .byte   182, 134

@@ -129,7 +129,10 @@
         ret
 
 ; Mode 3: the map with the way to the level. The program may change `level`, or the whole ROM, during
-; the first two frames; nothing is read before.
+; the first two frames; nothing is read before. The hero's head walks from the last level's place to the
+; new one.
+        .set    HEAD_TILE, 188          ; the last four sprite tiles: the map uses some of the others
+
         routine map_mode
         call    wait_frame
         call    wait_frame
@@ -138,15 +141,87 @@
         call    show_picture
         ld      a, 0x83
         ld      (sound_request), a
+        ld      a, 0x85
+        ld      (BANK), a
+        ld      hl, hero_icon_tiles
+        ld      de, VRAM_WRITE + vram_hero + HEAD_TILE * 32
+        ld      b, 4 * 32
+        rst     0x30
+        ld      a, (level)
+        ld      b, a
+        dec     a
+        jr      z, 1f
+        dec     a
+1:      call    map_place
+        ld      (map_head), hl
+        ld      a, b
+        dec     a
+        call    map_place
+        ld      (map_goal), hl
         call    take_input
         ld      b, 150
-1:      push    bc
-        call    wait_frame
+2:      push    bc
+        ld      a, b
+        cp      120
+        call    c, walk_on_map
+        pop     bc
+        push    bc
+        call    draw_map_head
+        ld      a, 0x11
+        call    wait_for_interrupt
         call    take_input
         pop     bc
         and     0x30
-        jr      nz, 2f
-        djnz    1b
-2:      ld      a, 0x0A
+        jr      nz, 3f
+        djnz    2b
+3:      ld      a, 0x0A
         ld      (mode), a
         ret
+
+        routine map_place               ; HL = x, y of the place of level A, from 0. Keeps B.
+        ld      e, a
+        ld      a, 0x82
+        ld      (BANK), a
+        ld      d, 0
+        ld      hl, map_places
+        add     hl, de
+        add     hl, de
+        ld      a, (hl)
+        inc     hl
+        ld      h, (hl)
+        ld      l, a
+        ret
+
+        routine walk_on_map             ; a pixel closer both ways
+        ld      hl, map_head
+        ld      de, map_goal
+        call    1f
+        inc     hl
+        inc     de
+1:      ld      a, (de)
+        cp      (hl)
+        ret     z
+        jr      c, 2f
+        inc     (hl)
+        ret
+2:      dec     (hl)
+        ret
+
+        routine draw_map_head           ; B counts down: he nods
+        ld      a, b
+        rrca
+        rrca
+        rrca
+        and     1
+        ld      hl, (map_head)
+        add     a, h
+        ld      d, a
+        ld      c, l
+        ld      b, 0
+        call    begin_sprites
+        ld      hl, head_frame
+        call    add_sprites
+        jp      end_sprites
+
+        routine head_frame
+        .byte   4, 0, 0, 0, 8, 8, 0, HEAD_TILE, 8, HEAD_TILE + 1, 0, HEAD_TILE + 2, 8, HEAD_TILE + 3

@@ -61,3 +61,5 @@
         var     liquid_time, 1
         var     in_boat, 1
         var     list_below, 1           ; enemy list of the screen that he dives into
+        var     map_head, 2             ; x, y
+        var     map_goal, 2
