@@ -33,6 +33,8 @@
         jp      z, read_sign
         cp      SHOT
         jp      z, fly_on
+        cp      VEHICLE
+        jp      z, offer_ride
         ret
 
 ; A creature that the hero may hit, and that hits him.
@@ -45,6 +47,9 @@
         jr      c, defeat
 1:      call    touches_hero            ; landing on its head defeats it and throws him up again
         ret     nc
+        ld      a, (riding)
+        cp      BIKE
+        jr      z, defeat
         ld      a, (objects + SPEED_Y + 1)
         dec     a
         cp      0x7F
@@ -62,10 +67,13 @@
         ret     nc
         ld      a, (invincible)
         or      a
-        jp      z, kill_hero
-        label   defeat                  ; becomes a puff of smoke
+        jp      z, hit_hero
+        label   defeat                  ; becomes a puff of smoke, and one in four leaves a bag
         ld      a, 0x8B
         ld      (sound_request), a
+        call    random
+        and     3
+        call    z, spawn_item
         ld      (ix + TYPE), KIND_PUFF
         ld      (ix + FLAGS), 0
         ld      (ix + FRAME_NUMBER), 0
@@ -198,6 +206,20 @@
         ret     nc
         ld      a, (ix + DATA)
         jp      open_message
+
+; Something to ride stands there.
+        routine offer_ride
+        ld      a, (riding)
+        or      a
+        ret     nz
+        call    touches_hero
+        ret     nc
+        ld      a, (ix + DATA)
+        ld      (riding), a
+        set     GONE, (ix + FLAGS)
+        ld      a, 0xA4
+        ld      (sound_request), a
+        ret
 
 ; The hero's shot: straight on until it meets something.
         routine fly_on

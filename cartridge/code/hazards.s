@@ -199,9 +199,9 @@
 ; In a level with the boat (level_rides 1) he floats on the water until he dives with down and jump.
 
         place   ride_boat               ; E = height of his feet; carry: the boat carries him. Keeps E.
-        ld      a, (in_boat)
-        or      a
-        ret     z
+        ld      a, (riding)
+        cp      BOAT
+        jr      nz, 1f
         ld      a, (objects + X)
         add     a, 8
         ld      d, a

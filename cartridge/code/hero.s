@@ -14,11 +14,18 @@
         .set    RUN_UP, 0x1A0           ; speed that makes a jump a long one
         .set    FALL, 0x500             ; no faster than that
 
+        .set    SKULL_STONE, 0x08       ; block
+
         .set    HERO, objects
 
 ; One frame: buttons, speed, walls, ground, blocks.
         routine update_hero
-        call    steer
+        ld      a, (riding)
+        cp      BIKE
+        push    af
+        call    z, hurry
+        pop     af
+        call    nz, steer
         call    move_sideways
         call    jump_or_fall
         call    swing_fist
@@ -123,6 +130,9 @@
         call    wall_at
         pop     hl
         jr      nc, 4f
+        ld      a, (riding)
+        cp      BIKE
+        call    z, crash
         ld      a, (HERO + SPEED_X + 1)
         rla
         ld      a, (camera_x + 1)
@@ -150,6 +160,78 @@
 4:      ld      (HERO + X_FRACTION), hl
         ret
 
+; The bike: always on to the right, faster and faster, through whatever breaks.
+        .set    BIKE_SPEED, 0x300
+
+        routine hurry
+        xor     a
+        ld      (hero_left), a
+        ld      hl, (HERO + SPEED_X)
+        bit     7, h
+        jr      z, 1f
+        ld      hl, 0
+1:      ld      de, 0x10
+        add     hl, de
+        ld      de, BIKE_SPEED
+        call    smaller_of_both
+        ld      (HERO + SPEED_X), hl
+        ret
+
+        routine crash                   ; D = where the wall is. Keeps DE, HL.
+        push    hl
+        push    de
+        ld      a, (HERO + Y)
+        add     a, 14
+        ld      e, a
+        call    strike_block
+        jr      nc, 1f
+        ld      a, (draw_job)           ; perhaps another block is just breaking
+        or      a
+        jr      nz, 1f
+        ld      (riding), a
+        ld      a, 60
+        ld      (safe_time), a
+        ld      a, 0x8C
+        ld      (sound_request), a
+        ld      hl, -0x300
+        ld      (HERO + SPEED_Y), hl
+1:      pop     de
+        pop     hl
+        ret
+
+        routine hit_hero                ; costs him what he rides, or his life
+        ld      a, (safe_time)
+        or      a
+        ret     nz
+        ld      a, (riding)
+        or      a
+        jp      z, kill_hero
+        xor     a
+        ld      (riding), a
+        ld      a, 90
+        ld      (safe_time), a
+        ld      a, 0x8C
+        ld      (sound_request), a
+        ret
+
+; The rig flies where the pad says. Its gun is the fist's button.
+        routine fly_rig
+        ld      hl, 0
+        ld      a, (held_1)
+        rrca
+        jr      nc, 1f
+        ld      hl, -0x180
+1:      rrca
+        jr      nc, 2f
+        ld      hl, 0x180
+2:      ld      (HERO + SPEED_Y), hl
+        ld      a, (HERO + Y)           ; it stays in the picture
+        cp      0xB0
+        jp      c, move_up_or_down
+        xor     a
+        ld      (HERO + Y), a
+        jp      move_up_or_down
+
 ; Carry when something solid stands at x = D beside him. Keeps D.
         routine wall_at
         ld      a, (HERO + Y)
@@ -171,6 +253,9 @@
         ret
 
         routine jump_or_fall
+        ld      a, (riding)
+        cp      RIG
+        jp      z, fly_rig
         call    climb
         ret     c
         call    swim
@@ -273,9 +358,26 @@
         ld      (HERO + Y_FRACTION), hl
         ld      h, l
         ld      (HERO + SPEED_Y), hl
-        ld      a, 4                    ; he may still jump a moment after the ledge
-        ld      (hero_on_ground), a
-        ret
+        ld      hl, hero_on_ground
+        ld      a, (hl)
+        ld      (hl), 4                 ; he may still jump a moment after the ledge
+        or      a
+        ret     nz
+        ld      a, (level_flow)         ; just landed: in castles some stones have an eye
+        rla
+        ret     nc
+        ld      a, (HERO + X)
+        add     a, 8
+        ld      d, a
+        push    de
+        call    block_at
+        pop     de
+        cp      SKULL_STONE
+        ret     nz
+        ld      a, e
+        sub     48
+        ld      e, a
+        jp      spawn_ghost
 2:      ld      hl, hero_on_ground
         ld      a, (hl)
         or      a
@@ -411,14 +513,14 @@
         ld      a, (level_wet)
         or      a
         ret     z
-        ld      a, (in_boat)
-        or      a
-        jr      z, 4f
+        ld      a, (riding)
+        cp      BOAT
+        jr      nz, 4f
         ld      a, (held_1)             ; down and jump: he dives
         and     0x12
         xor     0x12
         ret     nz
-        ld      (in_boat), a
+        ld      (riding), a
 4:
         ld      a, (HERO + X)
         add     a, 8
@@ -530,10 +632,13 @@
         ret
 
         routine shoot                   ; the bracelet; keeps DE
+        ld      a, (riding)
+        cp      RIG
+        jr      z, 1f
         ld      a, (inventory + 7)
         or      a
         ret     z
-        push    de
+1:      push    de
         ld      a, e
         sub     4
         ld      e, a
@@ -642,11 +747,29 @@
         routine choose_pose
         ld      a, (hero_left)
         ld      c, a
-        ld      a, (in_boat)
+        ld      a, (riding)
         or      a
+        jr      z, 7f
         ld      hl, boat_pose
-        jr      nz, 3f
-        ld      a, (punch_time)
+        cp      BOAT
+        jp      z, 3f
+        cp      RIG
+        ld      a, 0x82
+        ld      (BANK), a
+        jr      z, 8f
+        ld      hl, bike_poses
+        ld      a, (frame_counter)
+        rrca
+        rrca
+        and     1
+        jr      9f
+8:      ld      a, c
+        ld      hl, rig_poses
+        rst     0x10
+        xor     a
+9:      rst     0x10
+        jp      3f
+7:      ld      a, (punch_time)
         or      a
         ld      hl, punch_poses
         jr      nz, 1f
@@ -698,6 +821,10 @@
         ld      (hl), a
         ret
 
+        routine rig_poses               ; where their lists begin, behind the counts
+        .word   zoomrig_right_poses + 1, zoomrig_left_poses + 1
+        routine bike_poses
+        .word   bike_first_pose, bike_second_pose
         routine punch_poses
         .word   punch_right_pose, punch_left_pose
         routine air_poses

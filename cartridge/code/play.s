@@ -54,7 +54,9 @@
         call    shortcuts
         label   draw_everything
         call    begin_sprites
-        call    draw_hero
+        ld      a, (safe_time)          ; he flickers
+        and     2
+        call    z, draw_hero
         call    draw_objects
         jp      end_sprites
 
@@ -177,6 +179,12 @@
 
 ; With the powder he shines, and nothing hurts him.
         routine flash_hero
+        ld      hl, safe_time
+        ld      a, (hl)
+        or      a
+        jr      z, 3f
+        dec     (hl)
+3:
         ld      a, (invincible)
         or      a
         ret     z
@@ -262,6 +270,7 @@
         ld      (pause_pressed), a
         ld      (invincible), a
         ld      (punch_time), a
+        ld      (safe_time), a
         ld      (scroll_y), a
         ld      (row_offset), a
         ld      (in_shaft), a
@@ -391,6 +400,9 @@
         jr      z, 1f
         xor     a
 1:      ld      (ladder_block), a
+        ld      hl, level_rides
+        call    level_byte
+        ld      (riding), a
         ret
 
 ; 1 has water to swim in, 4 goes down a shaft, 8 runs to the left, 80 castle of rooms

@@ -59,7 +59,8 @@
         var     story_line, 2
         var     story_cell, 2
         var     liquid_time, 1
-        var     in_boat, 1
+        var     riding, 1               ; 0 on foot, else BOAT, BIKE or RIG
+        var     safe_time, 1            ; frames in which nothing hurts him after a crash
         var     list_below, 1           ; enemy list of the screen that he dives into
         var     map_head, 2             ; x, y
         var     map_goal, 2

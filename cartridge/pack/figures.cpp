@@ -180,7 +180,7 @@ class Figures {
     Assembly& out_;
     Sheet* sheet_ = nullptr;
     std::vector<Tile> hero_tiles_;
-    std::vector<std::vector<int>> hero_sets_;
+    std::vector<std::vector<int>> hero_sets_{{}};  // the number is the type of his object: 0 would be no object
 };
 
 }  // namespace
