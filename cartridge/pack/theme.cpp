@@ -146,7 +146,14 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
     theme.tiles.resize(1);  // tile 0 is the empty sky
     theme.tile_taken_[0] = true;
     std::fill(theme.tile_taken_.begin() + kFontTile, theme.tile_taken_.begin() + kAfterFont, true);
-    const std::vector<Line> lines = read_lines(path);
+    std::vector<Line> lines = read_lines(path);
+    for (size_t i = 0; i < lines.size(); i++) {
+        if (!lines[i].is("include")) continue;
+        const std::vector<Line> shared =
+            read_lines(path.parent_path().parent_path() / (lines[i].word(1) + ".txt"));
+        lines.erase(lines.begin() + static_cast<long>(i));
+        lines.insert(lines.begin() + static_cast<long>(i), shared.begin(), shared.end());
+    }
     // Fixed numbers go first, so that the free ones can flow around them.
     for (const Line& line : lines) {
         if (line.is("tiles"))

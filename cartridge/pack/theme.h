@@ -2,6 +2,7 @@
 //
 // A theme file in art/themes/ holds lines like these:
 //
+//     include land_blocks                   the lines of art/land_blocks.txt
 //     blocks-at common_blocks               the memory map's place for the block table, if it has
 //     one tiles 88 water_1                      a picture whose tiles get numbers of their own from
 //     88 on block 20 # ground_top  solid top      number, sign in the maps, picture, kind,
