@@ -13,16 +13,6 @@ no_tiles: .byte 0
         .byte   127, 0x10, 127, 0x10, 127, 0x10, 127, 0x10, 127, 0x10, 127, 0x10, 127, 0x10, 7, 0x10, 0
         place   trap_block_pictures
         .space  40
-        place   water_tiles
-        .space  256
-        place   swamp_tiles
-        .space  256
-        place   lava_tiles
-        .space  384
-        place   pool_tiles
-        .space  384
-        place   deep_lava_tiles
-        .space  384
         in_bank 2, map_places           ; x, y of the hero's head for each level
         .byte   20, 50
         .byte   28, 88

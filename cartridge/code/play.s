@@ -327,6 +327,7 @@
         ld      hl, level_sprite_tiles
         call    level_word
         call    load_tiles
+        call    load_found_things
         xor     a
         ld      (hero_tiles_shown), a
         ret

@@ -88,3 +88,20 @@
         or      a
         jr      z, set_address_for_sure
         ret
+
+; What stands in every level: the food, and the things one finds. The program looks for exactly these
+; instructions in the image, to learn where the tiles of the food lie.
+        routine load_found_things
+        ld      a, 0x87                 ; the map puts the food into bank 7
+        ld      (BANK), a
+        call    wait_frame
+        ld      hl, food_tiles
+        ld      de, VRAM_WRITE + vram_food
+        ld      bc, 3 * 32
+        call    copy_bytes_to_vram
+        ld      a, bank_of_items_sheet
+        ld      (BANK), a
+        ld      hl, items_sheet
+        ld      de, VRAM_WRITE + vram_items
+        call    decompress_tiles
+        ret
