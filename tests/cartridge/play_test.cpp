@@ -125,7 +125,9 @@ TEST(Cartridge, LastLifeEndsTheGameUnlessItIsPaidFor) {
         play.run_to(905);
         EXPECT_EQ(play.byte(ram::mode), pays ? kLevelStart : 6);
         EXPECT_EQ(play.byte(ram::money), pays ? 0x10 : 0);
-        if (!pays) EXPECT_NE(play.frame_of_mode(kTitleHolds, 1700), 0u);
+        if (!pays) {
+            EXPECT_NE(play.frame_of_mode(kTitleHolds, 1700), 0u);
+        }
     }
 }
 

@@ -1,0 +1,176 @@
+// Reads every level out of the image by the program's rules and compares it with the text that people
+// edit. It shares no code with the packer, so a mistake in a format shows here.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "cartridge/places.h"
+#include "support/cartridge.h"
+
+namespace rom = cartridge::rom;
+
+namespace {
+
+constexpr int kScreenColumns = 16, kScreenRows = 12, kBankSize = 0x4000, kBlockBank = 5, kLevels = 17;
+
+// A level's text: its map as signs, screen after screen as they stand in the file.
+struct LevelText {
+    int number = 0;
+    std::string theme, shape;
+    int screens_in_row = 0;
+    std::vector<std::array<std::string, kScreenRows>> screens;
+};
+
+LevelText read_level_text(const std::filesystem::path& path) {
+    LevelText level;
+    std::ifstream file(path);
+    int row = -1;  // of blocks, from the line "map" on
+    size_t first_screen = 0;
+    for (std::string line; std::getline(file, line);) {
+        std::istringstream words(line.substr(0, row < 0 ? line.find(';') : line.size()));
+        std::string word;
+        if (!(words >> word)) continue;
+        if (row < 0) {
+            if (word == "level") words >> level.number;
+            if (word == "theme") words >> level.theme;
+            if (word == "shape") words >> level.shape;
+            if (word == "map") row = 0;
+            continue;
+        }
+        if (word.size() != kScreenColumns) break;  // the map is over
+        if (row % kScreenRows == 0) first_screen = level.screens.size();
+        size_t screen = first_screen;
+        do {
+            if (screen == level.screens.size()) level.screens.emplace_back();
+            level.screens[screen++][row % kScreenRows] = word;
+        } while (words >> word);
+        if (row < kScreenRows) level.screens_in_row = int(level.screens.size());
+        row++;
+    }
+    return level;
+}
+
+// What kinds of block a sign may stand for: one bit for each of the kinds 0 to 7.
+std::map<char, int> read_theme_signs(const std::filesystem::path& path) {
+    const std::map<std::string, int> kinds = {{"air", 0b11},     {"water", 0b10},      {"item", 0b100},
+                                              {"hazard", 0b1000}, {"solid", 0b110000}, {"low", 1 << 4}, {"breakable", 1 << 6},
+                                              {"box", 1 << 7}};
+    std::map<char, int> signs;
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line);) {
+        std::istringstream words(line);
+        std::string block, number, sign, picture, kind;
+        if (words >> block >> number >> sign >> picture >> kind && block == "block") signs[sign[0]] |= kinds.at(kind);
+    }
+    return signs;
+}
+
+class Image {
+  public:
+    int byte(int offset) const { return bytes_.at(offset); }
+    int word(int offset) const { return byte(offset) | byte(offset + 1) << 8; }
+    // Where a pointer of the game leads while that bank is switched in.
+    static int in_bank(int bank, int pointer) {
+        return pointer < 2 * kBankSize ? pointer : bank * kBankSize + pointer % kBankSize;
+    }
+    int follow(int bank, int pointer, int number) const { return word(in_bank(bank, pointer) + 2 * number); }
+
+    std::vector<int> screen(int offset) const {
+        std::vector<int> blocks;
+        while (blocks.size() <= kScreenColumns * kScreenRows) {
+            const int command = byte(offset++);
+            if (command == 0) break;
+            for (int i = 0; i < (command & 0x7F); i++) blocks.push_back(byte(command & 0x80 ? offset++ : offset));
+            if (command < 0x80) offset++;
+        }
+        return blocks;
+    }
+
+    int kind_of_block(int table, int block) const {
+        const int words = in_bank(kBlockBank, follow(kBlockBank, table, block));
+        int kind = 0;
+        for (int quarter = 0; quarter < 4; quarter++) kind = std::max(kind, word(words + 2 * quarter) >> 13);
+        return kind;
+    }
+
+  private:
+    const std::vector<uint8_t>& bytes_ = cartridge_image();
+};
+
+TEST(CartridgeLevels, ImageHoldsWhatTheTextsSay) {
+    const Image image;
+    const std::filesystem::path sources = CARTRIDGE_SOURCES;
+    int levels = 0;
+    for (const auto& entry : std::filesystem::directory_iterator(sources / "levels")) {
+        const LevelText level = read_level_text(entry.path());
+        if (level.number == 0) continue;
+        SCOPED_TRACE(entry.path().filename());
+        levels++;
+        const std::map<char, int> signs = read_theme_signs(sources / "art/themes" / (level.theme + ".txt"));
+        const int header = image.word(rom::level_headers.first + 2 * (level.number - 1));
+        const int bank = image.byte(header) & 0x0F;
+        const int rows = image.word(header + 1);
+        const int columns = image.word(header + 3);
+        const int blocks = image.word(header + 10);
+        for (int i = 0; i < int(level.screens.size()); i++) {
+            SCOPED_TRACE("screen " + std::to_string(i));
+            constexpr int kShaftDepth = 10;
+            int pointer;
+            if (level.shape != "shaft") {
+                pointer = image.follow(bank, image.follow(bank, rows, i / level.screens_in_row), i % level.screens_in_row);
+            } else if (i < kShaftDepth) {
+                pointer = image.follow(bank, image.follow(bank, columns, 0), i);
+            } else {
+                pointer = image.follow(bank, image.follow(bank, rows, 0), i - kShaftDepth + 1);
+            }
+            const std::vector<int> screen = image.screen(Image::in_bank(bank, pointer));
+            ASSERT_EQ(screen.size(), size_t(kScreenColumns * kScreenRows));
+            for (int cell = 0; cell < int(screen.size()); cell++) {
+                const char sign = level.screens[i][cell / kScreenColumns][cell % kScreenColumns];
+                const int kind = image.kind_of_block(blocks, screen[cell]);
+                EXPECT_TRUE(signs.at(sign) >> kind & 1)
+                    << "row " << cell / kScreenColumns << ", column " << cell % kScreenColumns << ": '" << sign
+                    << "' became block " << screen[cell] << " of kind " << kind;
+            }
+        }
+    }
+    EXPECT_GT(levels, 0);
+    EXPECT_LE(levels, kLevels);
+}
+
+// Stage makers measure the room for their own lists between the runs of pointers.
+TEST(CartridgeLevels, EnemyListsFollowTheRules) {
+    const Image image;
+    const int end_of_lists = rom::enemy_lists.first + rom::enemy_lists.size;
+    int before = 0;
+    for (int level = 1; level <= kLevels + 1; level++) {
+        SCOPED_TRACE("level " + std::to_string(level));
+        const int run = image.word(rom::level_enemies.first + 2 * (level - 1));
+        EXPECT_GE(run, rom::enemy_lists.first);
+        EXPECT_GT(run, before) << "every level has pointers of its own, in order";
+        before = run;
+        if (level > kLevels) break;
+        const int next = image.word(rom::level_enemies.first + 2 * level);
+        for (int pointer = run; pointer < next; pointer += 2) {
+            int list = image.word(pointer);
+            int headers = 0;
+            while (image.byte(list) & 0x80) {
+                const int first = image.byte(list);
+                list += first & 1 ? 5 : first & 2 ? 2 : first & 4 ? 5 : 2 + image.byte(list + 1);
+                headers++;
+            }
+            EXPECT_LE(headers, 8);
+            EXPECT_LE(image.byte(list), 15);
+            EXPECT_LE(list + 1 + 4 * image.byte(list), end_of_lists);
+        }
+    }
+}
+
+}  // namespace
