@@ -466,8 +466,8 @@
         ld      a, (HERO + Y)
         add     a, c
         ld      e, a
-        cp      0xE0
-        jr      nc, 1f                  ; above the picture it goes on
+        cp      0xC0
+        jr      nc, 1f                  ; above and below the picture it goes on
         call    block_at
         ld      hl, ladder_block
         sub     (hl)
@@ -507,6 +507,7 @@
 
 ; Water: he sinks slowly, and each push of the jump button is a stroke. Carry: he swims.
         .set    STROKE, 0x1E0
+        .set    LEAP, 0x3C0
         .set    SINK, 0x0E
 
         routine swim
@@ -532,6 +533,9 @@
         and     0xE0
         cp      0x20
         jr      z, 1f
+        ld      a, (HERO + Y)           ; between two rows of water he is in it too
+        cp      0xE8
+        jr      nc, 1f
         xor     a
         ld      (swimming), a
         ret
@@ -543,7 +547,17 @@
         jr      z, 2f
         ld      a, 0x92
         ld      (sound_request), a
+        ld      a, (HERO + X)           ; with his head out of the water he leaps
+        add     a, 8
+        ld      d, a
+        ld      a, (HERO + Y)
+        ld      e, a
+        call    tile_at
+        and     0xE0
+        cp      0x20
         ld      hl, -STROKE
+        jr      z, 2f
+        ld      hl, -LEAP
 2:      ld      de, SINK
         add     hl, de
         bit     7, h
@@ -552,7 +566,16 @@
         call    smaller_of_both
 3:      ld      (HERO + SPEED_Y), hl
         call    move_up_or_down
+        ld      a, (HERO + Y)           ; up into the row above?
+        cp      0xF4
+        ccf
+        ret     nc
+        ld      a, (screen_row)
+        or      a
         scf
+        ret     z
+        ld      a, -1
+        ld      (wanted_row), a
         ret
 
         routine fall_out                ; of the picture: into the row below, or to his death

@@ -228,7 +228,18 @@
         routine travel
         ld      a, (wanted_row)
         or      a
-        jp      nz, change_row
+        jr      z, 6f
+        ld      c, a                    ; is there such a row?
+        ld      a, (screen_row)
+        add     a, c
+        ld      b, a
+        ld      a, (last_row)
+        cp      b
+        ld      a, c
+        jp      nc, change_row
+        xor     a
+        ld      (wanted_row), a
+6:
         ld      a, (level_flow)
         rla
         ret     nc

@@ -224,11 +224,20 @@ void write_list(const EnemyList& list, Assembly& out) {
     }
 }
 
+// The level that runs to the left counts its lists down from its start, which is always number 7.
+constexpr int kLevelToTheLeft = 13;
+constexpr size_t kFirstListToTheLeft = 7;
+
 // Castles step through their lists with one number less a row: the last column is solid rock, and
 // its list would be the first one of the next row.
 std::vector<EnemyList> stored_lists(const Level& level) {
-    if (level.shape != Shape::Castle) return level.lists;
     std::vector<EnemyList> lists;
+    if (level.number == kLevelToTheLeft) {
+        lists.resize(kFirstListToTheLeft + 1 - level.lists.size());
+        lists.insert(lists.end(), level.lists.begin(), level.lists.end());
+        return lists;
+    }
+    if (level.shape != Shape::Castle) return level.lists;
     for (size_t i = 0; i < level.lists.size(); i++) {
         if (i % static_cast<size_t>(level.columns) + 1 < static_cast<size_t>(level.columns))
             lists.push_back(level.lists[i]);

@@ -31,28 +31,23 @@ struct LevelText {
 LevelText read_level_text(const std::filesystem::path& path) {
     LevelText level;
     std::ifstream file(path);
-    int row = -1;  // of blocks, from the line "map" on
-    size_t first_screen = 0;
     for (std::string line; std::getline(file, line);) {
-        std::istringstream words(line.substr(0, row < 0 ? line.find(';') : line.size()));
+        std::istringstream words(line);
         std::string word;
-        if (!(words >> word)) continue;
-        if (row < 0) {
-            if (word == "level") words >> level.number;
-            if (word == "theme") words >> level.theme;
-            if (word == "shape") words >> level.shape;
-            if (word == "map") row = 0;
-            continue;
+        words >> word;
+        if (word == "level") words >> level.number;
+        if (word == "theme") words >> level.theme;
+        if (word == "shape") words >> level.shape;
+        if (word != "map") continue;
+        const size_t first_screen = level.screens.size();  // each "map" is a row of screens
+        for (int row = 0; row < kScreenRows && std::getline(file, line); row++) {
+            std::istringstream signs(line);
+            for (size_t screen = first_screen; signs >> word; screen++) {
+                if (screen == level.screens.size()) level.screens.emplace_back();
+                level.screens[screen][row] = word;
+            }
         }
-        if (word.size() != kScreenColumns) break;  // the map is over
-        if (row % kScreenRows == 0) first_screen = level.screens.size();
-        size_t screen = first_screen;
-        do {
-            if (screen == level.screens.size()) level.screens.emplace_back();
-            level.screens[screen++][row % kScreenRows] = word;
-        } while (words >> word);
-        if (row < kScreenRows) level.screens_in_row = int(level.screens.size());
-        row++;
+        if (first_screen == 0) level.screens_in_row = int(level.screens.size());
     }
     return level;
 }
