@@ -13,6 +13,7 @@
         .set    LONG_JUMP, 0x4F0
         .set    RUN_UP, 0x1A0           ; speed that makes a jump a long one
         .set    FALL, 0x500             ; no faster than that
+        .set    UNDER_CEILING, 0x180    ; left of a jump when the head hits something
 
         .set    SKULL_STONE, 0x08       ; block
 
@@ -316,7 +317,8 @@
         ld      (HERO + Y_FRACTION), hl
         bit     7, d
         jr      z, land
-        ; rising: does his head hit something?
+        ; Rising: does his head hit something? He then stays up there a moment, so that low
+        ; ceilings don't cut his jumps too short.
         ld      e, h
         call    solid_across
         ret     nc
@@ -330,8 +332,11 @@
         ld      h, a
         ld      l, 0
         ld      (HERO + Y_FRACTION), hl
-        ld      h, l
-        ld      (HERO + SPEED_Y), hl
+        ld      hl, (HERO + SPEED_Y)
+        ld      de, -UNDER_CEILING
+        call    compare_hl_de
+        ret     nc
+        ld      (HERO + SPEED_Y), de
         ret
 
         label   land                    ; HL = height: is there ground under his feet?

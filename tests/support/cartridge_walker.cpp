@@ -12,7 +12,8 @@ constexpr uint8_t kLeft = 0x04, kRight = 0x08, kJump = 0x10, kPunch = 0x20;
 constexpr int kObjectSize = 32, kHeroHeight = 24, kScreenHeight = 192, kNameTableRows = 28;
 
 // Bytes of an object that the walker looks at; objects.inc has them all.
-constexpr int kType = 0, kAway = 9, kX = 0x0C, kY = 0x0E, kSpeedY = 0x11;
+constexpr int kType = 0, kBehaviour = 2, kAway = 9, kX = 0x0C, kY = 0x0E;
+constexpr int kLevelEnd = 7;  // behaviour
 
 struct Game {
     const sms::Machine& machine;
@@ -50,9 +51,10 @@ uint8_t CartridgeWalker::pad(const sms::Machine& machine) {
 
     const int feet = y + kHeroHeight;
     const bool stands = game.solid(x + 4, feet) || game.solid(x + 12, feet);
-    for (int slot = 16; slot < 24; slot++) {  // what ends the level lies there
+    for (int slot = 1; slot < 24; slot++) {
         const bool here = game.object(slot, kType) && !game.object(slot, kAway);
-        if (here && std::abs(game.object(slot, kX) - x) < 8) return 0;
+        const bool ends_level = game.object(slot, kBehaviour) == kLevelEnd;
+        if (here && ends_level && std::abs(game.object(slot, kX) - x) < 8) return 0;
     }
     if (jump_ > 0) return --jump_ > 0 ? kRight | kJump : kRight;
     if (step_back_ > 0) return --step_back_ > 0 ? kLeft : kRight;
