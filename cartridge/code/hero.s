@@ -200,15 +200,20 @@
         pop     hl
         ret
 
-        routine hit_hero                ; costs him what he rides, or his life
+; A creature's touch costs him what he rides, then his spare strength, then his life.
+        routine hit_hero
         ld      a, (safe_time)
         or      a
         ret     nz
-        ld      a, (riding)
+        ld      hl, riding
+        ld      a, (hl)
+        or      a
+        jr      nz, 1f
+        ld      hl, spare_strength
+        ld      a, (hl)
         or      a
         jp      z, kill_hero
-        xor     a
-        ld      (riding), a
+1:      ld      (hl), 0
         ld      a, 90
         ld      (safe_time), a
         ld      a, 0x8C

@@ -60,6 +60,7 @@
         var     story_cell, 2
         var     liquid_time, 1
         var     riding, 1               ; 0 on foot, else BOAT, BIKE or RIG
+        var     spare_strength, 1       ; he stands one blow in each level
         var     safe_time, 1            ; frames in which nothing hurts him after a crash
         var     list_below, 1           ; enemy list of the screen that he dives into
         var     map_head, 2             ; x, y

@@ -145,6 +145,19 @@ TEST(Cartridge, EndingTellsItsStoryToTheEnd) {
     EXPECT_NE(play.byte(ram::mode), 8) << "back to the title";
 }
 
+// The art pack generator plays every level like this and takes its pictures until frame 2,000.
+TEST(Cartridge, HoppingHeroLivesLongEnoughForTheArtPack) {
+    for (int level = 1; level <= 17; level++) {
+        SCOPED_TRACE("level " + std::to_string(level));
+        Play play("200:a*5 201:C023=" + std::to_string(level) + " 400:a*5 420:C025=3/1 600:b*5" +
+                  " 640:right*1400 660:a*3/12 680:b*14/45");
+        play.run_to(cartridge_scripts::kPlaying);
+        EXPECT_EQ(play.byte(ram::mode), kLevelRuns);
+        EXPECT_EQ(play.frame_of_mode(6, 1201), 0u) << "he dies too early";
+        EXPECT_EQ(play.frame_of_mode(4, 2001), 0u) << "the level must not end";
+    }
+}
+
 // A frame of play that takes longer than the console's would make the picture stutter.
 TEST(Cartridge, NoFrameOfPlayIsLost) {
     Play play(cartridge_scripts::kWalkThroughLevel2);
