@@ -345,9 +345,11 @@ int next_chip_sample(OPLL& chip) {
     int drums = 0;
     for (int index = 0; index < kVoices; index++) {
         Voice& voice = chip.voices[index];
+        const bool two_drums = holds_two_drums(chip, index);
+        if (!two_drums && voice.carrier.stage == Stage::Idle) continue;
         run_phases(voice, vibrato);
         run_envelopes(chip, index);
-        if (holds_two_drums(chip, index)) continue;
+        if (two_drums) continue;
         const bool is_drum = drums_on(chip) && index == kFirstDrumVoice;
         (is_drum ? drums : melody) += voice_value(voice, tremolo);
     }
