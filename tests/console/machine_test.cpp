@@ -22,7 +22,8 @@ std::vector<uint8_t> line_logger() {
                   0x21, 0x00, 0xC0,  // LD HL,0xC000
                   0xED, 0x56,        // IM 1
                   0xFB,              // EI
-                  0x18, 0xFE,        // JR to itself
+                  0x13,              // INC DE  makes the loop end off the lines' ends
+                  0x18, 0xFD,        // JR to the INC
               });
     put_bytes(image, 0x0038,
               {

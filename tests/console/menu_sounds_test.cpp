@@ -71,8 +71,7 @@ TEST(MenuSounds, AreWhatTheGamesDriverPlays) {
     EXPECT_EQ(std::memcmp(&machine->psg, &before->psg, sizeof machine->psg), 0);
     EXPECT_EQ(machine->ram, before->ram);
     EXPECT_EQ(sms::g_machine, machine.get());
-    bus_write(0xC000, 0x55);
-    EXPECT_EQ(machine->ram[0], 0x55) << "its memory is back on the bus";
+    EXPECT_EQ(zbus.read[0xC000 / 0x400], machine->ram.data()) << "its memory is on the bus again";
 
     machine->load_rom(std::vector<uint8_t>(0x8000));
     menu_sfx::make(*machine);
