@@ -25,18 +25,23 @@ struct Piece {
     int tile = 0;
 };
 
+Tile tile_from(const Picture& picture, const TileSource& source) {
+    const Tile tile = picture.tile(source.column, source.row);
+    return source.mirrored ? mirrored(tile) : tile;
+}
+
 // The tiles of a picture that show something. A mirrored picture keeps the order of the tiles, so
 // that mirrored frames get their tiles in the order of the plain ones.
 template <typename TileNumber>
-std::vector<Piece> cut(const Picture& picture, bool mirror, TileNumber tile_number) {
+std::vector<Piece> cut(const std::string& name, const Picture& picture, bool mirror, TileNumber tile_number) {
     std::vector<Piece> pieces;
     for (int row = 0; row < picture.tile_rows(); row++) {
         for (int column = 0; column < picture.tile_columns(); column++) {
-            const Tile tile = picture.tile(column, row);
+            const TileSource source{name, column, row, mirror};
+            const Tile tile = tile_from(picture, source);
             if (is_empty(tile)) continue;
             const int shown = mirror ? picture.tile_columns() - 1 - column : column;
-            pieces.push_back(
-                {shown * kTileSize, row * kTileSize, tile_number(mirror ? mirrored(tile) : tile)});
+            pieces.push_back({shown * kTileSize, row * kTileSize, tile_number(tile, source)});
         }
     }
     return pieces;
@@ -62,8 +67,11 @@ class Figures {
         if (line.is("sheet")) {
             sheet_ = &sheets[line.word(1)];
             sheet_->first_tile = line.number_at(2);
+            sheet_->shares_tiles = line.words.back() == "shared";
+        } else if (line.is("skin")) {
+            skin(line);
         } else if (line.is("pose")) {
-            pose(line, find_picture(pictures_, line.word(2)), mirror);
+            pose(line, mirror);
         } else if (line.is("list") || line.is("counted-list")) {
             begin(line.word(1), kFigureBank);
             if (line.is("counted-list")) out_.byte(static_cast<int>(names.size()));
@@ -137,9 +145,10 @@ class Figures {
         }
     }
 
-    void pose(const Line& line, const Picture& picture, bool mirror) {
+    void pose(const Line& line, bool mirror) {
         std::vector<int> set;
-        const std::vector<Piece> pieces = cut(picture, mirror, [&](const Tile& tile) {
+        const Picture& picture = find_picture(pictures_, line.word(2));
+        const std::vector<Piece> pieces = cut(line.word(2), picture, mirror, [&](const Tile& tile, const TileSource&) {
             if (*std::max_element(tile.begin(), tile.end()) >= 1 << kHeroPlanes)
                 throw mistake(line, "the hero has only colours 0 to 7");
             set.push_back(find_or_add(hero_tiles_, tile));
@@ -156,6 +165,30 @@ class Figures {
         offsets(pieces);
     }
 
+    int sheet_tile(const Tile& tile, const TileSource& source) {
+        const size_t before = sheet_->tiles.size();
+        int number = static_cast<int>(before);
+        if (sheet_->shares_tiles) number = find_or_add(sheet_->tiles, tile);
+        else sheet_->tiles.push_back(tile);
+        if (sheet_->tiles.size() > before) sheet_->sources.push_back(source);
+        return sheet_->first_tile + number;
+    }
+
+    // Creatures of another look, for the same animations.
+    void skin(const Line& line) {
+        Sheet copy = sheets.at(line.word(2));
+        for (size_t i = 3; i < line.words.size(); i++) {
+            const std::string& pair = line.words[i];
+            const size_t equals = std::min(pair.find('='), pair.size());
+            const Picture& other = find_picture(pictures_, pair.substr(std::min(equals + 1, pair.size())));
+            for (size_t tile = 0; tile < copy.tiles.size(); tile++) {
+                if (copy.sources[tile].picture == pair.substr(0, equals))
+                    copy.tiles[tile] = tile_from(other, copy.sources[tile]);
+            }
+        }
+        sheets[line.word(1)] = copy;
+    }
+
     void frames(const Line& line, const std::vector<std::string>& names, bool mirror) {
         if (sheet_ == nullptr) throw mistake(line, "a sheet must come first");
         begin(line.word(1), kFigureBank);
@@ -163,10 +196,10 @@ class Figures {
         for (size_t i = 0; i < names.size(); i++)
             out_.word(line.word(1) + "_frame_" + std::to_string(i));
         for (size_t i = 0; i < names.size(); i++) {
-            const std::vector<Piece> pieces =
-                cut(find_picture(pictures_, names[i]), mirror, [&](const Tile& tile) {
-                    return find_or_add(sheet_->tiles, tile) + sheet_->first_tile;
-                });
+const Picture& picture = find_picture(pictures_, names[i]);
+            const std::vector<Piece> pieces = cut(names[i], picture, mirror, [&](const Tile& tile, const TileSource& source) {
+                return sheet_tile(tile, source);
+            });
             if (pieces.size() > kCreaturePieces)
                 throw mistake(line, names[i] + " has more than 8 tiles");
             out_.in_bank(kFigureBank, line.word(1) + "_frame_" + std::to_string(i));

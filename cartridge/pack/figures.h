@@ -6,9 +6,9 @@
 //     pose stand_left_pose hero_stand mirrored
 //     list walk_right_poses walk_1 walk_2          addresses
 //     counted-list knockout_poses dizzy_1 dizzy_2  the same behind their number
-//     sheet creatures 46 7                         from here on, creatures share these sprite
-//     tiles;
-//                                                  the last number is the bank that keeps them
+//     sheet creatures 46                           from here on, creatures have these sprite tiles
+//     sheet ghost 32 shared                        the same, with equal tiles stored once
+//     skin pond_creatures creatures moth_1=jelly_1 a copy of a sheet with other pictures in it
 //     animation moth moth_1 moth_2                 a creature's frames, behind their number
 //     frames ghost_left_frames ghost_1 mirrored    the same without the number
 //     tiles food_tiles rice_ball                   tiles as they are, for the program to read;
@@ -32,8 +32,17 @@ namespace pack {
 
 class Assembly;
 
+struct TileSource {
+    std::string picture;
+    int column = 0;
+    int row = 0;
+    bool mirrored = false;
+};
+
 struct Sheet {
     int first_tile = 0;
+    bool shares_tiles = false;
+    std::vector<TileSource> sources;  // where each of the tiles comes from
     std::vector<Tile> tiles;
 };
 

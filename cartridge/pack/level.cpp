@@ -122,7 +122,7 @@ class Layout {
         for (int y = 0; y < static_cast<int>(map_.rows.size()); y++) {
             for (int x = 0; x < map_.width; x++) {
                 const char sign = map_.at(x, y, kSkySign);
-                if (sign == kSkySign || (sign == kWaterSign && at(x, y) != kSkyBlock)) continue;
+if (sign == kSkySign) continue;
                 const auto choices = theme_.signs.find(sign);
                 if (choices == theme_.signs.end())
                     throw std::runtime_error(theme_.name + " has no block for the sign " + sign);
@@ -133,7 +133,8 @@ class Layout {
                 if (map_.at(x, y + 1, sign) != sign) open |= kBottom;
                 const uint8_t number = fitting_block(choices->second, open);
                 // Boxes and bags keep their numbers, which the game knows them by.
-                at(x, y) = number >= kFirstPlainBlock ? theme_.overlay(number, at(x, y)) : number;
+                if (sign == kWaterSign && at(x, y) != kSkyBlock) at(x, y) = theme_.overlay(at(x, y), number);
+                else at(x, y) = number >= kFirstPlainBlock ? theme_.overlay(number, at(x, y)) : number;
             }
         }
     }
