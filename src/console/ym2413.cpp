@@ -117,6 +117,8 @@ struct Wave {
         phase = 0;
         level = kSilent;
         step_clock = 0;
+        last = 0;
+        before_last = 0;
         stage = Stage::Attack;
     }
 };
@@ -130,7 +132,8 @@ struct Voice {
     bool long_release = false;
 };
 
-// How many steps the envelope takes now. `rate` doubles the speed every 4; `faster` doubles it too.
+// How many steps the envelope takes now. Each rate is twice as fast as the one before, and so is
+// each `faster`; high notes may add quarters of a rate.
 int envelope_steps(Wave& wave, int rate, int faster = 0) {
     if (rate == 0) return 0;
     rate = std::min(rate * 4 + wave.rate_boost, 60);
@@ -147,11 +150,8 @@ void fade(Wave& wave, int rate) {
 void run_envelope(Wave& wave, bool long_release) {
     const Tone& tone = wave.tone;
     switch (wave.stage) {
-        case Stage::Idle:
-            return;
-        case Stage::Damp:
-            fade(wave, 12);
-            return;
+        case Stage::Idle: return;
+        case Stage::Damp: fade(wave, 12); return;
         case Stage::Attack:
             if (tone.attack == 15) wave.level = 0;
             // Fast at first: the step grows with the way that is left.
@@ -167,9 +167,7 @@ void run_envelope(Wave& wave, bool long_release) {
         case Stage::Sustain:
             if (!tone.holds) fade(wave, tone.release);
             break;
-        case Stage::Release:
-            fade(wave, long_release ? 5 : tone.holds ? tone.release : 7);
-            break;
+        case Stage::Release: fade(wave, long_release ? 5 : tone.holds ? tone.release : 7); break;
     }
     if (wave.level >= kSilent) wave.stage = Stage::Idle;
 }
