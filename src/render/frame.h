@@ -54,13 +54,13 @@ struct Text {
     float y = 0;
     float scale = 1;               // size of one font pixel
     uint32_t colour = 0xFFFFFFFF;  // 0xRRGGBBAA
-    std::string text;              // UTF-8
+    std::string text{};            // UTF-8
     bool pinned = false;           // x is the middle of the box; otherwise the text starts at x
     bool panel = false;            // draw a box behind it
-    std::string text2;             // a smaller line above the text
+    std::string text2{};           // a smaller line above the text
     uint32_t panel_colour = 0;     // 0xRRGGBBAA
     int32_t group = -1;            // texts of one group stand side by side in one row; -1: alone
-    std::string text3;             // never drawn: the box is at least as wide as this text, so
+    std::string text3{};           // never drawn: the box is at least as wide as this text, so
                                    // that it doesn't jump while `text` counts
     float scale2 = 1;              // size of text2 and text3
 };

@@ -92,7 +92,7 @@ Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
         if (has(flags, AT_WATER) && uWaterY < 4096.0) {
             y -= max(0.0, uWaterY + 56.0 - uBdLayer[i].w);
         }
-        int row = layer_row(i, int(floor(y)));
+        int row = layer_row(i, int(floor(y + NUDGE)));
         bool inside = row >= 0 && row < height;
         bool bolt = i == int(uBolt.w);
 #ifndef COMPOSITE_OLD
@@ -103,7 +103,7 @@ Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
 #endif
         float sway = has(flags, SWAY) ? wave_of_row(swaying_row) : 0.0;
         float x = p.x + uBdCam.x * uBdMove[i].x - uBdDrift[i].x + sway;
-        int column = int(floor(x));
+        int column = int(floor(x + NUDGE));
         if (bolt && on_bolt(i, column, row)) {
             c = plain(vec3(1.0, 1.0, 0.0));
             on_sky = false;

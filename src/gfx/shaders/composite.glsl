@@ -75,6 +75,10 @@ bool has(int flags, int bit) {
 #endif
 }
 
+// Shadows and 3-D shift places by fractions that often lead exactly between two cells. This little more
+// makes all of them, on every GPU, fall to the same side.
+const float NUDGE = 1.0 / 1024.0;
+
 // Where in the cell the current sample lies, for a target pixel that covers two.
 vec2 sample_shift = vec2(0.0);
 // Half the size of a target pixel.
@@ -86,7 +90,7 @@ float row_step(vec2 p) {
 }
 
 vec2 canvas_place(vec2 p) {
-    return p + vec2(row_step(p), uDy) * uLag + uOrigin + sample_shift;
+    return p + vec2(row_step(p), uDy) * uLag + uOrigin + sample_shift + NUDGE;
 }
 
 // What stands at a place of the canvas. `colour` comes from the finer canvas when there is one; a
@@ -126,7 +130,7 @@ bool sprite_near(vec2 p) {
     return (int(uSprCells[word / 4][word % 4]) >> (cell.x % 16) & 1) != 0;
 }
 
-vec4 sprite_at(vec2 p) { return textureLod(uSprites, (p - uView.xy) / uView.zw, 0.0); }
+vec4 sprite_at(vec2 p) { return textureLod(uSprites, (p + NUDGE - uView.xy) / uView.zw, 0.0); }
 
 #include "scene_colours.glsl"
 #include "backdrops.glsl"
@@ -257,7 +261,7 @@ void main() {
     Samples down = across;
     bool red_cyan = uFx == 2;
     if (uPhase.z > 0.5 && uPhase.y > 0.0 && !red_cyan) {
-        vec2 at = canvas_place(p);
+        vec2 at = canvas_place(p) - NUDGE;
         if (row_step(p) != 0.0) across = samples(at.x, half_pixel.x, vec2(1.0, 0.0), p);
         if (uDy != 0.0) down = samples(at.y, half_pixel.y, vec2(0.0, 1.0), p);
     }

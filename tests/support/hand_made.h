@@ -1,0 +1,43 @@
+// hand_made.h: frames and art for the renderer, made without a game.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "render/frame.h"
+
+constexpr uint32_t kSceneCell = uint32_t{render::kCellScene} << 24;
+constexpr uint32_t kOpenCell = uint32_t{render::kCellScene | render::kCellOpen} << 24;
+
+// In screen pixels.
+struct Area {
+    int x, y, width, height;
+};
+
+// `cell` goes into the canvas as it is: flags on top, then the colour.
+void paint(render::Frame& frame, const Area& area, uint32_t cell);
+
+// Fills one 8 x 8 sprite pattern with a colour, 0xAARRGGBB.
+void fill_pattern(render::Frame& frame, int pattern, uint32_t colour);
+
+// A layer whose pixels, 0xAARRGGBB, come from a function of their place.
+template <class Colour>
+render::ArtPack::Layer make_layer(int width, int height, int y, Colour colour) {
+    render::ArtPack::Layer layer;
+    layer.width = width;
+    layer.height = height;
+    layer.y = y;
+    for (int row = 0; row < height; row++) {
+        for (int x = 0; x < width; x++) layer.pixels.push_back(colour(x, row));
+    }
+    return layer;
+}
+
+// A lake in the hills with a hut, a figure, an item and some weather: something of everything that
+// the scene can show, in colours that make a mistake easy to see.
+struct Lake {
+    Lake();
+
+    render::ArtPack::Backdrop backdrop;
+    std::unique_ptr<render::Frame> frame = std::make_unique<render::Frame>();
+};
