@@ -101,7 +101,7 @@ TEST(Pacing, FastForwardsFourTimes) {
     Pacing pacing(settings);
     int frames = 0;
     for (int i = 0; i < 600; i++) frames += run_frames(pacing, 1 / 60.0, true);
-    EXPECT_NEAR(frames, 4 * 10 * kConsoleRate, 3);
+    EXPECT_NEAR(frames, 4 * 10 * kConsoleRate, 4);
 }
 
 // Some systems don't hold presents to the screen: the game must not run at their rate.

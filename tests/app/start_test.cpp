@@ -1,0 +1,65 @@
+#include "app/data_folder.h"
+#include "app/script.h"
+#include "app/start.h"
+
+#include "support/temp_folder.h"
+
+#include <SDL3/SDL_scancode.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace {
+
+CommandLine command_line(std::vector<const char*> arguments) {
+    arguments.insert(arguments.begin(), "tavibrek");
+    return CommandLine(int(arguments.size()), arguments.data());
+}
+
+TEST(CommandLine, TakesTheLastRom) {
+    EXPECT_EQ(command_line({"--rom", "a.sms", "b.sms"}).rom, "b.sms");
+    EXPECT_EQ(command_line({"a.sms", "--rom", "-b.sms"}).rom, "-b.sms");
+    EXPECT_EQ(command_line({"-x", "a.sms", "--rom"}).rom, "a.sms");
+    EXPECT_EQ(command_line({"--rom"}).rom, "");
+    EXPECT_TRUE(command_line({"a.sms", "--interp"}).interpret);
+    EXPECT_FALSE(command_line({"a.sms"}).interpret);
+}
+
+TEST(DataFolder, TravelsWithTheProgramWhenAsked) {
+    const TempFolder folder;
+    const std::string own = folder.path("own/Game.app/Contents/");
+    const std::string user = folder.path("user/");
+    std::filesystem::create_directories(own);
+    EXPECT_EQ(choose_data_folder(own, user).path, user);
+    EXPECT_EQ(choose_data_folder(own, "").path, own);
+
+    folder.write("own/portable.txt", "");  // beside the bundle, not in it
+    const DataFolder beside = choose_data_folder(own, user);
+    EXPECT_EQ(beside.path, folder.path("own/"));
+    EXPECT_TRUE(beside.portable);
+    EXPECT_TRUE(std::filesystem::exists(folder.path("own/portable.txt")));
+    EXPECT_FALSE(std::filesystem::exists(folder.path("own/.tavibrek_write_test")));
+
+    folder.write("own/Game.app/Contents/portable.txt", "");
+    EXPECT_EQ(choose_data_folder(own, user).path, own);
+
+    // A file system that refuses the test file: here a folder lies in its place.
+    std::filesystem::create_directory(own + ".tavibrek_write_test");
+    const DataFolder refused = choose_data_folder(own, user);
+    EXPECT_EQ(refused.path, user);
+    EXPECT_FALSE(refused.portable);
+}
+
+TEST(Script, ReadsItsEntries) {
+    Script script;
+    script.parse("5:Return,7:Left*0,9:Nonsense,10:Pad=a,11:Pad2=lefttrigger*10,12:Click=10x20,13:Drop=/a b*c.sms,oops,20:Up");
+    ASSERT_EQ(script.script_keys.size(), 2u);
+    EXPECT_EQ(script.script_keys[0].frame, 5);
+    EXPECT_EQ(script.script_keys[0].scancode, SDL_SCANCODE_RETURN);
+    EXPECT_EQ(script.script_holds, (std::vector<int32_t>{4, 1}));
+    std::vector<std::string> texts;
+    for (const Script::Event& event : script.script_events) texts.push_back(event.text);
+    EXPECT_EQ(texts, (std::vector<std::string>{"Pad=a*4", "Pad2=lefttrigger*10", "Click=10x20", "Drop=/a b"}));
+}
+
+}  // namespace
