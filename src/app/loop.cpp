@@ -186,7 +186,8 @@ void App::count_iteration() {
 }
 
 void App::wait_for_next() {
-    if (settings.vsync == 0 && !pacing.smoothing()) SDL_Delay(1);
+    const bool held_by_screen = settings.vsync != 0 && !pacing.by_clock;
+    if (!held_by_screen && !pacing.smoothing()) SDL_Delay(1);
     if (!no_target && !window_hidden) return;
     // Nothing is presented, so nothing else holds the loop back. Wake before the sound runs out.
     constexpr int kLongestWaitMs = 16;
