@@ -1,0 +1,184 @@
+// The application's side of a game frame, played on the test cartridge without a window.
+
+#include "app/app.h"
+#include "text/texts.h"
+
+#include "support/cartridge.h"
+#include "support/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+namespace {
+
+constexpr int kTitle = 230;  // frames after which the title waits for somebody
+
+class GameFrames : public testing::Test {
+  protected:
+    GameFrames() {
+        SDL_Init(SDL_INIT_GAMEPAD);
+        app->data_dir = folder.path();
+        app->have_game = app->game.load(cartridge_image(), nullptr);
+        app->settings.store_preset();
+    }
+    ~GameFrames() override {
+        for (PadPlace& place : app->pads) SDL_CloseGamepad(place.gamepad);
+        SDL_Quit();
+    }
+
+    // The script's frames are those of the test.
+    void play_to(uint64_t frame) {
+        while (app->frame_count < frame) {
+            app->script.play(app->frame_count++, nullptr);
+            SDL_UpdateGamepads();
+            ran += app->run_game_frame();
+        }
+    }
+    void start_classic() {
+        app->script.parse("230:Return,260:Return");
+        play_to(800);
+        ASSERT_GE(app->game_mode(), 3);
+    }
+    std::vector<uint8_t> state() const {
+        std::vector<uint8_t> bytes;
+        app->game.snapshot(bytes);
+        return bytes;
+    }
+
+    TempFolder folder;
+    std::unique_ptr<App> app = std::make_unique<App>();
+    int ran = 0;
+};
+
+TEST_F(GameFrames, TitleChoiceWrapsAround) {
+    ASSERT_TRUE(app->have_game);
+    app->script.parse("230:Return,240:Up,250:Left,260:Down,270:Right,280:Right,290:Down");
+    const int expected[] = {0, 4, 3, 4, 0, 1, 2};
+    play_to(kTitle);
+    EXPECT_EQ(app->title_index, -1);
+    for (int i = 0; i < 7; i++) {
+        play_to(uint64_t(kTitle + 5 + 10 * i));
+        EXPECT_EQ(app->title_index, expected[i]) << i;
+        EXPECT_EQ(app->game.options.title_choice, expected[i]) << i;
+    }
+    play_to(2000);
+    EXPECT_LT(app->game_mode(), 2) << "no demo starts while somebody chooses";
+}
+
+TEST_F(GameFrames, TitleChoiceOpensWhatWasChosen) {
+    app->script.parse("100:Return,240:Down,250:Return");  // pressed during the opening: the choice comes with the title
+    play_to(239);
+    EXPECT_EQ(app->title_index, 0);
+    play_to(260);
+    EXPECT_TRUE(app->run_setup.open);
+    EXPECT_EQ(app->run_setup.stages, 12);
+    EXPECT_EQ(app->game.options.title_choice, 1) << "stays lit behind the page";
+    EXPECT_FALSE(app->plays());
+}
+
+TEST_F(GameFrames, ClassicGameStartsFromTheChoice) { start_classic(); }
+
+TEST_F(GameFrames, QuickStateBringsTheGameBack) {
+    start_classic();
+    app->load_quick_state("");
+    EXPECT_EQ(app->toast, std::string(tr::SAY_NO_STATE));
+    app->save_quick_state();
+    EXPECT_EQ(app->toast, std::string(tr::SAY_STATE_SAVED));
+    const std::vector<uint8_t> saved = state();
+    play_to(900);
+    ASSERT_NE(state(), saved);
+    app->lobby.open = true;
+    app->load_quick_state("");
+    EXPECT_EQ(app->toast, std::string(tr::SAY_STATE_LOADED));
+    EXPECT_EQ(state(), saved);
+    EXPECT_TRUE(app->plays());
+}
+
+TEST_F(GameFrames, HeldButtonsWaitForTheirRelease) {
+    start_classic();
+    app->script.parse("800:Right*100");
+    app->input_latch = true;
+    play_to(850);
+    EXPECT_EQ(app->game.machine.pad1, 0);
+    EXPECT_TRUE(app->input_latch);
+    app->script.parse("950:Right*10");
+    play_to(955);
+    EXPECT_EQ(app->game.machine.pad1, 0x08);
+}
+
+TEST_F(GameFrames, ReturnToTheTitleWaitsForTheButtonButNotForEver) {
+    start_classic();
+    app->script.parse("800:X*500");
+    app->input_latch = true;
+    app->back_to_title = 1;
+    ran = 0;
+    play_to(859);
+    EXPECT_EQ(ran, 0);
+    EXPECT_GE(app->game_mode(), 3);
+    play_to(860);
+    EXPECT_EQ(ran, 1);
+    EXPECT_LT(app->game_mode(), 3);
+}
+
+TEST_F(GameFrames, RewindsWhileItsKeyIsHeld) {
+    start_classic();
+    play_to(1000);
+    const uint64_t before = app->game.machine.frames;
+    app->script.parse("1000:C*60");
+    play_to(1060);
+    EXPECT_LT(app->game.machine.frames, before);
+}
+
+TEST_F(GameFrames, FastForwardIsForPlayOnly) {
+    app->script.parse("100:Tab*10,900:Tab*10");
+    play_to(105);
+    app->read_fast_forward();
+    EXPECT_FALSE(app->fast_forward);
+    start_classic();
+    play_to(905);
+    app->read_fast_forward();
+    EXPECT_TRUE(app->fast_forward);
+}
+
+TEST_F(GameFrames, InputFileReplacesTheKeyboard) {
+    app->record.movie_input = {0x00, 0x08, 0x88, 0x04};
+    app->record.movie_start = 0;
+    const uint8_t pads[] = {0x00, 0x08, 0x08, 0x04, 0x00};
+    const bool pauses[] = {false, false, true, false, false};
+    for (int i = 0; i < 5; i++) {
+        const GameInput input = app->read_input();
+        EXPECT_EQ(input.pad1, pads[i]) << i;
+        EXPECT_EQ(input.pause, pauses[i]) << i;
+        app->game.frame(0, 0, false);
+    }
+}
+
+TEST_F(GameFrames, FirstGamepadPlaysThePlayer) {
+    struct Case {
+        std::vector<int> places;
+        uint8_t pad1;
+        uint8_t pad2;
+    };
+    const Case cases[] = {{{0}, 0x01, 0}, {{1}, 0x01, 0}, {{2}, 0x01, 0}, {{0, 1}, 0x01, 0x01}, {{0, 2}, 0x01, 0}, {{1, 3}, 0x01, 0}};
+    app->script.parse("1:Pad=dpup*1000");
+    app->script.play(1, nullptr);
+    int count = 0;
+    SDL_JoystickID* ids = SDL_GetGamepads(&count);
+    ASSERT_EQ(count, 1);
+    const SDL_JoystickID id = ids[0];
+    SDL_free(ids);
+    for (const Case& c : cases) {
+        for (const int place : c.places) app->pads[size_t(place)].gamepad = SDL_OpenGamepad(id);
+        SDL_UpdateGamepads();
+        const GameInput input = app->read_input();
+        EXPECT_EQ(input.pad1, c.pad1);
+        EXPECT_EQ(input.pad2, c.pad2);
+        for (PadPlace& place : app->pads) {
+            SDL_CloseGamepad(place.gamepad);
+            place = {};
+        }
+    }
+}
+
+}  // namespace
