@@ -50,7 +50,7 @@ void App::send_to_movie() {
 
 // Decides whether the next picture belongs to the sequence, and which of the window's rows.
 void App::prepare_capture(int height) {
-    sequence.shoot_now = sequence.shot_seq && !sequence.done && have_shown_number && shown_number >= sequence.shot_first;
+    sequence.shoot_now = sequence.shot_seq && !sequence.done && shown_number >= sequence.shot_first;
     if (!sequence.shoot_now) return;
     sequence.rows_first = 0;
     sequence.rows_end = height;

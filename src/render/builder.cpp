@@ -8,7 +8,23 @@
 
 namespace render {
 
-void Builder::build(const sms::Machine& machine, const Options&, const Frame*, Frame* out) {
+namespace {
+
+// The chosen entry of the title's menu, where the scene builder will draw it into the picture.
+Text title_word(const std::string& word) {
+    Text text;
+    text.x = 0.5f;
+    text.y = 157;
+    text.text = "< " + word + " >";
+    text.pinned = true;
+    text.panel = true;
+    text.panel_colour = 0x000000FF;
+    return text;
+}
+
+}  // namespace
+
+void Builder::build(const sms::Machine& machine, const Options& options, const Frame*, Frame* out) {
     for (int y = 0; y < kScreenHeight; y++) {
         const uint32_t* from = &machine.vdp.pixels[y * kScreenWidth];
         uint32_t* to = &out->canvas[(y + kScreenY) * kCanvasWidth + kScreenX];
@@ -16,6 +32,8 @@ void Builder::build(const sms::Machine& machine, const Options&, const Frame*, F
         std::transform(from, from + kScreenWidth, to,
                        [](uint32_t pixel) { return (pixel & 0xFFFFFF) | kFlags; });
     }
+    out->texts.clear();
+    if (options.title_choice >= 0) out->texts.push_back(title_word(options.words[options.title_choice]));
     out->hud_record.lives_on = true;  // the HUD, and with it the run timer, may be shown
     out->number = machine.vdp.record.frame;
     out->valid = 1;
