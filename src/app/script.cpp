@@ -130,6 +130,7 @@ void Script::press_pad(int64_t frame, int which, const std::string& name, int ho
         pad.id = SDL_AttachVirtualJoystick(&description);
         pad.joystick = SDL_OpenJoystick(pad.id);
         if (!pad.joystick) return;
+        pad_ids_.push_back(pad.id);
         SDL_SetJoystickVirtualAxis(pad.joystick, SDL_GAMEPAD_AXIS_LEFT_TRIGGER, SDL_JOYSTICK_AXIS_MIN);
         SDL_SetJoystickVirtualAxis(pad.joystick, SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, SDL_JOYSTICK_AXIS_MIN);
     }
@@ -153,7 +154,7 @@ void Script::unplug(int which) {
 }
 
 bool Script::is_script_pad(SDL_JoystickID id) const {
-    return id != 0 && std::any_of(pads_.begin(), pads_.end(), [id](const Pad& pad) { return pad.id == id; });
+    return std::find(pad_ids_.begin(), pad_ids_.end(), id) != pad_ids_.end();
 }
 
 const uint8_t* Script::keyboard_state() {

@@ -60,5 +60,6 @@ private:
     std::array<int64_t, SDL_SCANCODE_COUNT> release_at_{};
     std::array<uint8_t, SDL_SCANCODE_COUNT> merged_{};
     std::array<Pad, 2> pads_;
+    std::vector<SDL_JoystickID> pad_ids_;  // of unplugged ones too: their last event comes later
     std::vector<PadRelease> releases_;
 };

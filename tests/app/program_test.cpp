@@ -1,0 +1,102 @@
+// The whole program, started as a player starts it, with scripted input and a simulated clock.
+
+#include "app/settings.h"
+#include "base/bytes.h"
+#include "support/cartridge.h"
+#include "support/temp_folder.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+namespace {
+
+using testing::HasSubstr;
+
+class Program : public testing::Test {
+  protected:
+    Program() {
+        set("XDG_DATA_HOME", folder.path("home"));
+        set("SDL_AUDIO_DRIVER", "dummy");
+        set("TB_GFX", "opengl");
+        set("TB_WINDOW", "320x240");  // software renderers are slow
+    }
+    void set(const std::string& name, const std::string& value) { environment += name + "='" + value + "' "; }
+
+    int run(const std::string& arguments) {
+        const std::string command = "cd '" + folder.path() + "' && env " + environment + "'" PROGRAM "' " + arguments + " >output 2>&1";
+        const int status = std::system(command.c_str());
+        output = folder.read_text("output");
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+    std::string data() const { return "home/vo-daltrem/tavibrek-recomp/"; }
+    bool has(const std::string& name) const { return std::filesystem::exists(folder.path(name)); }
+
+    TempFolder folder;
+    std::string environment;
+    std::string output;
+    const std::string rom = "'" + cartridge_path() + "'";
+};
+
+TEST_F(Program, PlaysRecordsAndQuits) {
+    set("TB_RECORD", folder.path("rec"));
+    set("TB_SHOT_SEQ", "700:2:" + folder.path("shots"));
+    set("TB_SCRIPT",
+        "230:Return,260:Return,"          // the title's choice, CLASSIC
+        "650:F7,710:F8,"                  // quick save and load
+        "720:Pad=dpright*20,750:Unplug="  // a gamepad comes and goes: the menu opens
+    );
+    set("TB_RECORD_FRAMES", "800");
+    ASSERT_EQ(run(rom), 0) << output;
+    EXPECT_THAT(output, HasSubstr("recorded: 800 refreshes"));
+    EXPECT_THAT(output, HasSubstr("controller connected: script pad"));
+    EXPECT_THAT(output, HasSubstr("controller unplugged in play (script pad, P1's place)"));
+    EXPECT_TRUE(has("shots/seq_00001.png"));
+    EXPECT_TRUE(has(data() + "quicksave.state"));
+    EXPECT_EQ(folder.read_text(data() + "tavibrek.log").substr(8, 2), "  ");
+
+    Settings settings;
+    settings.load(folder.path(data() + "settings.ini"));
+    EXPECT_EQ(settings.rom, cartridge_path());
+
+    // As much sound as pictures, and the title has music.
+    const std::vector<uint8_t> wav = folder.read("rec.wav");
+    EXPECT_NEAR(read_u32(wav, 40) / 4.0 / 48000, 800 / 60.0, 1.5);
+    EXPECT_TRUE(std::any_of(wav.begin() + 44, wav.end(), [](uint8_t byte) { return byte != 0; }));
+}
+
+TEST_F(Program, PlaysWithoutSound) {
+    set("SDL_AUDIO_DRIVER", "none such");
+    set("TB_QUIT_AFTER", "3");
+    EXPECT_EQ(run(rom), 0) << output;
+    EXPECT_THAT(output, HasSubstr("SDL: no sound ("));
+    EXPECT_THAT(output, HasSubstr("TB_QUIT_AFTER"));
+}
+
+TEST_F(Program, StartsWithoutRomAndTakesADroppedOne) {
+    set("TB_RECORD_FRAMES", "60");
+    set("TB_SCRIPT", "5:Drop=" + folder.path("no.sms") + ",20:Drop=" + cartridge_path());
+    EXPECT_EQ(run(""), 0) << output;
+    EXPECT_THAT(output, HasSubstr("ROM: not taken: "));
+    EXPECT_THAT(folder.read_text(data() + "settings.ini"), HasSubstr("rom=" + cartridge_path()));
+}
+
+TEST_F(Program, QuitsFromTheTitleBehindTheClosingPicture) {
+    set("TB_RECORD", folder.path("rec"));
+    set("TB_SCRIPT", "230:Return,240:Up,250:Return");
+    ASSERT_EQ(run(rom), 0) << output;
+    EXPECT_THAT(output, HasSubstr("recorded: 290 refreshes")) << "650 ms after the choice";
+}
+
+TEST_F(Program, SaysWhyItCannotStart) {
+    set("SDL_VIDEO_DRIVER", "none such");
+    EXPECT_EQ(run(rom), 1);
+    EXPECT_THAT(output, HasSubstr("SDL: "));
+}
+
+}  // namespace
