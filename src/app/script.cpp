@@ -87,12 +87,9 @@ void Script::play(uint64_t count, SDL_Window* window) {
     for (const Event& event : script_events) {
         if (event.frame == frame) play_event(event, window);
     }
-    std::erase_if(releases_, [&](const PadRelease& release) {
-        if (release.frame != frame) return false;
-        if (SDL_Joystick* joystick = pads_[release.pad].joystick) {
-            if (release.button >= 0) SDL_SetJoystickVirtualButton(joystick, release.button, false);
-            else SDL_SetJoystickVirtualAxis(joystick, release.axis, SDL_JOYSTICK_AXIS_MIN);
-        }
+    std::erase_if(pad_changes_, [&](const PadChange& change) {
+        if (change.frame > frame) return false;
+        change_pad(change);
         return true;
     });
 }
@@ -131,17 +128,28 @@ void Script::press_pad(int64_t frame, int which, const std::string& name, int ho
         pad.joystick = SDL_OpenJoystick(pad.id);
         if (!pad.joystick) return;
         pad_ids_.push_back(pad.id);
-        SDL_SetJoystickVirtualAxis(pad.joystick, SDL_GAMEPAD_AXIS_LEFT_TRIGGER, SDL_JOYSTICK_AXIS_MIN);
-        SDL_SetJoystickVirtualAxis(pad.joystick, SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, SDL_JOYSTICK_AXIS_MIN);
+        for (const SDL_GamepadAxis trigger : {SDL_GAMEPAD_AXIS_LEFT_TRIGGER, SDL_GAMEPAD_AXIS_RIGHT_TRIGGER}) {
+            change_pad({frame, which, SDL_GAMEPAD_BUTTON_INVALID, trigger, false});
+        }
+        frame++;  // the program opens the new pad first, or it would miss the press
     }
-    const SDL_GamepadButton button = SDL_GetGamepadButtonFromString(name.c_str());
-    const SDL_GamepadAxis axis = SDL_GetGamepadAxisFromString(name.c_str());
-    if (button != SDL_GAMEPAD_BUTTON_INVALID) {
-        SDL_SetJoystickVirtualButton(pad.joystick, button, true);
-        releases_.push_back({frame + hold, which, button, 0});
-    } else if (axis == SDL_GAMEPAD_AXIS_LEFT_TRIGGER || axis == SDL_GAMEPAD_AXIS_RIGHT_TRIGGER) {
-        SDL_SetJoystickVirtualAxis(pad.joystick, axis, SDL_JOYSTICK_AXIS_MAX);
-        releases_.push_back({frame + hold, which, -1, axis});
+    PadChange change = {frame, which, SDL_GetGamepadButtonFromString(name.c_str()),
+                        SDL_GetGamepadAxisFromString(name.c_str()), true};
+    const bool trigger = change.axis == SDL_GAMEPAD_AXIS_LEFT_TRIGGER || change.axis == SDL_GAMEPAD_AXIS_RIGHT_TRIGGER;
+    if (change.button == SDL_GAMEPAD_BUTTON_INVALID && !trigger) return;
+    pad_changes_.push_back(change);
+    change.frame += hold;
+    change.down = false;
+    pad_changes_.push_back(change);
+}
+
+void Script::change_pad(const PadChange& change) const {
+    SDL_Joystick* joystick = pads_[change.pad].joystick;
+    if (!joystick) return;
+    if (change.button != SDL_GAMEPAD_BUTTON_INVALID) {
+        SDL_SetJoystickVirtualButton(joystick, change.button, change.down);
+    } else {
+        SDL_SetJoystickVirtualAxis(joystick, change.axis, change.down ? SDL_JOYSTICK_AXIS_MAX : SDL_JOYSTICK_AXIS_MIN);
     }
 }
 

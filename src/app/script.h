@@ -10,7 +10,7 @@
 //     310:Drop=/some/file    Unplug= and Unplug=2 take the gamepads away
 #pragma once
 
-#include <SDL3/SDL_joystick.h>
+#include <SDL3/SDL_gamepad.h>
 #include <SDL3/SDL_scancode.h>
 
 #include <array>
@@ -46,14 +46,16 @@ private:
         SDL_JoystickID id = 0;
         SDL_Joystick* joystick = nullptr;
     };
-    struct PadRelease {
+    struct PadChange {
         int64_t frame;
         int pad;
-        int button;  // -1 for an axis
-        int axis;
+        SDL_GamepadButton button;  // or none, then the axis counts
+        SDL_GamepadAxis axis;
+        bool down;
     };
     void play_event(const Event& event, SDL_Window* window);
     void press_pad(int64_t frame, int pad, const std::string& name, int hold);
+    void change_pad(const PadChange& change) const;
     void unplug(int pad);
 
     std::array<uint8_t, SDL_SCANCODE_COUNT> held_{};
@@ -61,5 +63,5 @@ private:
     std::array<uint8_t, SDL_SCANCODE_COUNT> merged_{};
     std::array<Pad, 2> pads_;
     std::vector<SDL_JoystickID> pad_ids_;  // of unplugged ones too: their last event comes later
-    std::vector<PadRelease> releases_;
+    std::vector<PadChange> pad_changes_;
 };

@@ -163,6 +163,7 @@ TEST_F(GameFrames, FirstGamepadPlaysThePlayer) {
     const Case cases[] = {{{0}, 0x01, 0}, {{1}, 0x01, 0}, {{2}, 0x01, 0}, {{0, 1}, 0x01, 0x01}, {{0, 2}, 0x01, 0}, {{1, 3}, 0x01, 0}};
     app->script.parse("1:Pad=dpup*1000");
     app->script.play(1, nullptr);
+    app->script.play(2, nullptr);
     int count = 0;
     SDL_JoystickID* ids = SDL_GetGamepads(&count);
     ASSERT_EQ(count, 1);

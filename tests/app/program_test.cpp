@@ -90,7 +90,7 @@ TEST_F(Program, QuitsFromTheTitleBehindTheClosingPicture) {
     set("TB_RECORD", folder.path("rec"));
     set("TB_SCRIPT", "230:Return,240:Up,250:Return");
     ASSERT_EQ(run(rom), 0) << output;
-    EXPECT_THAT(output, HasSubstr("recorded: 290 refreshes")) << "650 ms after the choice";
+    EXPECT_THAT(output, HasSubstr("recorded: 289 refreshes")) << "39 refreshes, or 650 ms, after the choice";
 }
 
 TEST_F(Program, SaysWhyItCannotStart) {
