@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <map>
 #include <string>
 
 namespace {
@@ -20,16 +21,12 @@ using testing::HasSubstr;
 
 class Program : public testing::Test {
   protected:
-    Program() {
-        set("XDG_DATA_HOME", folder.path("home"));
-        set("SDL_AUDIO_DRIVER", "dummy");
-        set("TB_GFX", "opengl");
-        set("TB_WINDOW", "320x240");  // software renderers are slow
-    }
-    void set(const std::string& name, const std::string& value) { environment += name + "='" + value + "' "; }
+    void set(const std::string& name, const std::string& value) { environment[name] = value; }
 
     int run(const std::string& arguments) {
-        const std::string command = "cd '" + folder.path() + "' && env " + environment + "'" PROGRAM "' " + arguments + " >output 2>&1";
+        std::string command = "cd '" + folder.path() + "' && env ";
+        for (const auto& [name, value] : environment) command += name + "='" + value + "' ";
+        command += "'" PROGRAM "' " + arguments + " >output 2>&1";
         const int status = std::system(command.c_str());
         output = folder.read_text("output");
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
@@ -38,22 +35,27 @@ class Program : public testing::Test {
     bool has(const std::string& name) const { return std::filesystem::exists(folder.path(name)); }
 
     TempFolder folder;
-    std::string environment;
+    std::map<std::string, std::string> environment = {
+        {"XDG_DATA_HOME", folder.path("home")},
+        {"SDL_AUDIO_DRIVER", "dummy"},
+        {"TB_GFX", "opengl"},
+        {"TB_WINDOW", "320x240"},  // software renderers are slow
+    };
     std::string output;
     const std::string rom = "'" + cartridge_path() + "'";
 };
 
 TEST_F(Program, PlaysRecordsAndQuits) {
     set("TB_RECORD", folder.path("rec"));
-    set("TB_SHOT_SEQ", "700:2:" + folder.path("shots"));
+    set("TB_SHOT_SEQ", "270:2:" + folder.path("shots"));
     set("TB_SCRIPT",
-        "230:Return,260:Return,"          // the title's choice, CLASSIC
-        "650:F7,710:F8,"                  // quick save and load
-        "720:Pad=dpright*20,750:Unplug="  // a gamepad comes and goes: the menu opens
+        "80:Return,90:Return,"            // the title's choice, CLASSIC
+        "280:F7,290:F8,"                  // quick save and load
+        "300:Pad=dpright*10,320:Unplug="  // a gamepad comes and goes: the menu opens
     );
-    set("TB_RECORD_FRAMES", "800");
+    set("TB_RECORD_FRAMES", "330");
     ASSERT_EQ(run(rom), 0) << output;
-    EXPECT_THAT(output, HasSubstr("recorded: 800 refreshes"));
+    EXPECT_THAT(output, HasSubstr("recorded: 330 refreshes"));
     EXPECT_THAT(output, HasSubstr("controller connected: script pad"));
     EXPECT_THAT(output, HasSubstr("controller unplugged in play (script pad, P1's place)"));
     EXPECT_TRUE(has("shots/seq_00001.png"));
@@ -66,16 +68,37 @@ TEST_F(Program, PlaysRecordsAndQuits) {
 
     // As much sound as pictures, and the title has music.
     const std::vector<uint8_t> wav = folder.read("rec.wav");
-    EXPECT_NEAR(read_u32(wav, 40) / 4.0 / 48000, 800 / 60.0, 1.5);
+    EXPECT_NEAR(read_u32(wav, 40) / 4.0 / 48000, 330 / 60.0, 1.5);
     EXPECT_TRUE(std::any_of(wav.begin() + 44, wav.end(), [](uint8_t byte) { return byte != 0; }));
 }
 
-TEST_F(Program, PlaysWithoutSound) {
+TEST_F(Program, PlaysWithoutSoundAndGpu) {
     set("SDL_AUDIO_DRIVER", "none such");
+    set("TB_GFX", "none such");
     set("TB_QUIT_AFTER", "3");
     EXPECT_EQ(run(rom), 0) << output;
     EXPECT_THAT(output, HasSubstr("SDL: no sound ("));
+    EXPECT_THAT(output, HasSubstr("OpenGL instead"));
+    EXPECT_THAT(output, HasSubstr("graphics: opengl"));
     EXPECT_THAT(output, HasSubstr("TB_QUIT_AFTER"));
+}
+
+TEST_F(Program, LeavesAGpuAloneThatCrashedBefore) {
+    environment.erase("TB_GFX");
+    set("TB_GPU_MARKER", "1");
+    set("TB_SCRIPT", "1:Left");
+    set("TB_RECORD_FRAMES", "2");
+    std::filesystem::create_directories(folder.path(data()));
+    folder.write(data() + "gpu-start.crashed", std::string("v1.0.0"));
+    EXPECT_EQ(run(""), 0);
+    EXPECT_THAT(output, HasSubstr("crashed the game starting before"));
+    EXPECT_THAT(output, HasSubstr("graphics: opengl"));
+    EXPECT_TRUE(has(data() + "gpu-start.crashed")) << "until somebody deletes it";
+
+    folder.write(data() + "gpu-start.crashed", std::string("v0.9.9"));
+    EXPECT_EQ(run(""), 0);
+    EXPECT_THAT(output, HasSubstr("another build's gpu-start.crashed (v0.9.9)"));
+    EXPECT_FALSE(has(data() + "gpu-start.crashed"));
 }
 
 TEST_F(Program, StartsWithoutRomAndTakesADroppedOne) {
@@ -88,9 +111,9 @@ TEST_F(Program, StartsWithoutRomAndTakesADroppedOne) {
 
 TEST_F(Program, QuitsFromTheTitleBehindTheClosingPicture) {
     set("TB_RECORD", folder.path("rec"));
-    set("TB_SCRIPT", "230:Return,240:Up,250:Return");
+    set("TB_SCRIPT", "80:Return,85:Up,90:Return");
     ASSERT_EQ(run(rom), 0) << output;
-    EXPECT_THAT(output, HasSubstr("recorded: 289 refreshes")) << "39 refreshes, or 650 ms, after the choice";
+    EXPECT_THAT(output, HasSubstr("recorded: 129 refreshes")) << "39 refreshes, or 650 ms, after the choice";
 }
 
 TEST_F(Program, SaysWhyItCannotStart) {
