@@ -15,6 +15,15 @@
 // in, through sound_feed.h.
 #pragma once
 
+#include <SDL3/SDL.h>
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <string>
+#include <vector>
+
 #include "app/menus/menu.h"
 #include "app/pacing.h"
 #include "app/recording.h"
@@ -25,15 +34,6 @@
 #include "gfx/device.h"
 #include "render/art_pack.h"
 #include "render/renderer.h"
-
-#include <SDL3/SDL.h>
-
-#include <array>
-#include <cstdint>
-#include <deque>
-#include <memory>
-#include <string>
-#include <vector>
 
 constexpr const char* kTitle = "Tavi Brek in Solvane World";
 constexpr const char* kBuildId = "v1.0.0";  // marks the files that only the same build may use
@@ -64,7 +64,9 @@ struct GameInput {
     bool pause = false;
     uint8_t arena[4] = {0, 0, 0, 0};
 
-    bool any() const { return pad1 || pad2 || pause || arena[0] || arena[1] || arena[2] || arena[3]; }
+    bool any() const {
+        return pad1 || pad2 || pause || arena[0] || arena[1] || arena[2] || arena[3];
+    }
     void release_buttons() {
         pad1 &= 0x0F;
         pad2 &= 0x0F;
@@ -84,9 +86,9 @@ struct App {
     SDL_AudioStream* menu_stream = nullptr;
     SoundFeed sound_feed;
 
-    uint64_t quit_at = 0;     // ms on the clock of now_ms(); 0: nobody asked
-    bool quit_iris = false;   // the picture closes before the program ends
-    uint64_t frame_count = 0; // iterations, counted while recording or playing a script
+    uint64_t quit_at = 0;      // ms on the clock of now_ms(); 0: nobody asked
+    bool quit_iris = false;    // the picture closes before the program ends
+    uint64_t frame_count = 0;  // iterations, counted while recording or playing a script
     Recording record;
     PictureSequence sequence;
     Script script;
@@ -95,42 +97,42 @@ struct App {
     game::Game game;
     Settings settings;
     Pacing pacing{settings};
-    std::string data_dir;       // ends with "/"
+    std::string data_dir;  // ends with "/"
     std::string settings_path;
-    bool portable = false;      // the data folder lies beside the program
+    bool portable = false;  // the data folder lies beside the program
     std::vector<ShaderChoice> shaders;
 
     // Pages. A page that is open stops the game; `menus` is a stack that starts with the main menu.
     std::array<Menu, 8> menus;
-    std::deque<std::string> notices;      // messages that wait for the player to read them
+    std::deque<std::string> notices;  // messages that wait for the player to read them
     Lobby lobby;
     RunSetup run_setup;
-    bool menu_request = false;            // open the main menu
-    bool preset_store_request = false;    // a page changed a picture setting
-    bool mode_switch_request = false;     // switch between the two picture modes
-    uint64_t mode_switched_at = 0;        // ms, 0 once its badge has gone
-    int capture_slot = -1;                // the binding that waits for a key or a button
-    bool capture_pad = false;             // it waits for a gamepad's button
+    bool menu_request = false;          // open the main menu
+    bool preset_store_request = false;  // a page changed a picture setting
+    bool mode_switch_request = false;   // switch between the two picture modes
+    uint64_t mode_switched_at = 0;      // ms, 0 once its badge has gone
+    int capture_slot = -1;              // the binding that waits for a key or a button
+    bool capture_pad = false;           // it waits for a gamepad's button
 
     std::array<PadPlace, 4> pads;
     // Who plays in the arena: 0 the keyboard, 1 to 4 a pad place, anything else nobody.
     std::array<int, 4> player_source = {-1, -1, -1, -1};
-    int last_pad_player = 0;              // gave the last input: 0 the keyboard, 1 to 4 a pad place
+    int last_pad_player = 0;  // gave the last input: 0 the keyboard, 1 to 4 a pad place
 
     bool running = true;
     bool have_game = false;
     bool fast_forward = false;
-    bool every_picture = false;           // a picture after every frame of this iteration
+    bool every_picture = false;  // a picture after every frame of this iteration
     std::string toast;
-    uint64_t toast_until = 0;             // SDL ticks
+    uint64_t toast_until = 0;  // SDL ticks
 
-    bool game_step = false;               // this iteration runs the game
-    bool input_latch = false;             // buttons reach the game again once all are released
-    int title_index = -1;                 // the lit entry of the title's choice, -1 while it is closed
+    bool game_step = false;    // this iteration runs the game
+    bool input_latch = false;  // buttons reach the game again once all are released
+    int title_index = -1;      // the lit entry of the title's choice, -1 while it is closed
     int title_last = 0;
-    bool title_armed = false;             // a press during the title's opening opens the choice
-    int button_hold = 0;                  // frames for which button 1 is held for the player
-    int back_to_title = 0;                // asked for with the original art; counts frames waited
+    bool title_armed = false;  // a press during the title's opening opens the choice
+    int button_hold = 0;       // frames for which button 1 is held for the player
+    int back_to_title = 0;     // asked for with the original art; counts frames waited
     bool cursor_shown = true;
     uint8_t prev_pad_bits = 0;
     bool prev_pause = false;
@@ -139,47 +141,47 @@ struct App {
     bool window_hidden = false;
     bool window_unfocused = false;
     bool hidden_logged = false;
-    bool no_target = false;               // the window took no picture the last time
+    bool no_target = false;  // the window took no picture the last time
     bool picker_key_held = false;
-    double opened_at = -1;                // seconds; -1 once the window needs no more help to the front
+    double opened_at = -1;  // seconds; -1 once the window needs no more help to the front
     int front_asks = 0;
 
     Iris iris = Iris::None;
     uint64_t iris_start = 0;
-    float iris_centre[2] = {128, 96};     // console pixels
-    bool reveal_first = false;            // the next picture is the first of the reveal
+    float iris_centre[2] = {128, 96};  // console pixels
+    bool reveal_first = false;         // the next picture is the first of the reveal
 
-    std::string written_marker;           // this run's crash marker, while it exists
+    std::string written_marker;  // this run's crash marker, while it exists
     int marker_pictures = 0;
 
     // The picture.
-    int scale_cap[2] = {8, 4};            // largest scale of the drawn scene for each kind of art
-    std::string options_key;              // what the game's picture options were made from
-    uint32_t shown_number = 0;            // game frame of the last picture
+    int scale_cap[2] = {8, 4};  // largest scale of the drawn scene for each kind of art
+    std::string options_key;    // what the game's picture options were made from
+    uint32_t shown_number = 0;  // game frame of the last picture
     bool have_shown_number = false;
-    int picture_step = 0;                 // game frames between the last two pictures
+    int picture_step = 0;  // game frames between the last two pictures
     int draw_count = 0;
-    int shown_divisor = -2;               // frame-rate divisor last logged
+    int shown_divisor = -2;  // frame-rate divisor last logged
     double fast_forward_pictures = 0;
     uint32_t drawn_number = 0;
     float drawn_alpha = 1;
     int drawn_width = 0;
     int drawn_height = 0;
-    bool kept_copy = false;               // the last picture may be presented again
+    bool kept_copy = false;  // the last picture may be presented again
     gfx::Texture* record_texture = nullptr;
-    float rom_button[4] = {0, 0, 0, 0};   // x, y, width, height in window pixels
+    float rom_button[4] = {0, 0, 0, 0};  // x, y, width, height in window pixels
     double fps = 0;
     int pictures_counted = 0;
-    double fps_updated_at = 0;            // seconds
-    uint64_t next_test_picture = 0;       // ns
-    bool run_cover = false;               // black until the first picture of a run is there
+    double fps_updated_at = 0;       // seconds
+    uint64_t next_test_picture = 0;  // ns
+    bool run_cover = false;          // black until the first picture of a run is there
     bool borderless = false;
     SDL_Rect window_before = {0, 0, 0, 0};  // its place and size before it became borderless
     bool maximised_before = false;
 
     // start.cpp, loop.cpp, quit.cpp
     void iterate();
-    bool plays();                         // the game runs, rather than waiting for the player
+    bool plays();  // the game runs, rather than waiting for the player
     void ask_for_rom();
     void watch_window();
     void bring_to_front(bool in_front);
@@ -189,47 +191,49 @@ struct App {
     void count_iteration();
     void wait_for_next();
     void quit(bool from_menu);
-    void start_iris(float x, float y);    // in console pixels
+    void start_iris(float x, float y);  // in console pixels
     void shut_down();
-    uint64_t now_ms() const;              // SDL's clock, or the simulated one while recording
-    void save_settings();                 // with the picture choices in use stored in their preset
+    uint64_t now_ms() const;  // SDL's clock, or the simulated one while recording
+    void save_settings();     // with the picture choices in use stored in their preset
 
     // graphics.cpp
     bool open_graphics(int width, int height);
-    bool open_gpu(int width, int height, SDL_WindowFlags flags, const std::string& driver, bool use_marker);
+    bool open_gpu(int width, int height, SDL_WindowFlags flags, const std::string& driver,
+                  bool use_marker);
     bool open_gl(int width, int height, SDL_WindowFlags flags);
     bool start_renderer(gfx::Device* made, std::string* error);
     void remove_marker(const char* why);
-    void set_vsync();                     // from the settings
+    void set_vsync();  // from the settings
 
     // sound.cpp
     void open_sound();
     void close_sound();
-    void set_volume();                    // from the settings
+    void set_volume();  // from the settings
     void feed_game_sound();
     void clear_game_sound();
-    void play_menu_sound(int id);         // 0 move, 1 choose, 2 back, 3 value step, 4 digit move
+    void play_menu_sound(int id);  // 0 move, 1 choose, 2 back, 3 value step, 4 digit move
 
     // rom.cpp, quick_state.cpp
     void find_rom(const std::string& own_folder, const std::string& from_command_line);
     void take_rom(const std::string& path);
     void rom_loaded();
-    std::string keep_rom_copy(const std::string& path, const std::vector<uint8_t>& bytes, const std::string& name);
+    std::string keep_rom_copy(const std::string& path, const std::vector<uint8_t>& bytes,
+                              const std::string& name);
     void open_rom_picker();
-    bool picking_rom() const;             // the file dialog is open
+    bool picking_rom() const;  // the file dialog is open
     void take_picked_rom();
-    bool may_use_states();                // or a toast says why not
+    bool may_use_states();  // or a toast says why not
     void save_quick_state();
     void load_quick_state(const std::string& path);  // empty: the quick save
 
     // events.cpp
     void handle_events();
     void read_display_hz();
-    bool do_action(int slot);             // a binding that works once for each press; false: no such one
+    bool do_action(int slot);  // a binding that works once for each press; false: no such one
     void to_pixels(float& x, float& y) const;  // from window points
 
     // bindings.cpp: players 0 to 3
-    int key_slot(int scancode) const;     // -1: bound to nothing
+    int key_slot(int scancode) const;  // -1: bound to nothing
     int pad_slot(int player, int button) const;
     // On this pad the player's binding goes by what is printed on the button.
     bool binding_follows_label(SDL_Gamepad* gamepad, int slot, int player) const;
@@ -244,17 +248,17 @@ struct App {
 
     // game_frames.cpp
     void run_game_frames(double dt);
-    bool run_game_frame();                // false: no frame until the player lets go
+    bool run_game_frame();  // false: no frame until the player lets go
     void read_fast_forward();
     GameInput read_input();
     void replay_movie(GameInput& input);
     bool hold_back(GameInput& input);
     bool rewind_held();
     void follow_settings();
-    void show_built_frame();              // hands the game's picture to the renderer
+    void show_built_frame();  // hands the game's picture to the renderer
 
     // title.cpp
-    int game_mode() const;                // 0 and 1 the title, from 3 on in play
+    int game_mode() const;  // 0 and 1 the title, from 3 on in play
     void choose_title_mode(GameInput& input);
     void choose_title_entry();
     void finish_title_opening();
@@ -287,20 +291,20 @@ struct App {
 
     // picture_options.cpp
     Art art_in_use() const;
-    float aspect() const;                 // of the picture, width to height
-    int picture_width() const;            // console pixels
+    float aspect() const;       // of the picture, width to height
+    int picture_width() const;  // console pixels
     std::string picture_options_key() const;
     void apply_picture_options();
     void switch_picture_mode();
     void set_fullscreen(bool on);
     bool borderless_fullscreen() const;
-    void apply_shader();                  // from the settings
+    void apply_shader();  // from the settings
     void step_shader(int step);
 
     // menus/
-    void build_menu();                    // from the settings
-    Menu* active_menu();                  // the page on top, or null
-    void menu_key(int key);               // a Menu::Key
+    void build_menu();       // from the settings
+    Menu* active_menu();     // the page on top, or null
+    void menu_key(int key);  // a Menu::Key
     void run_setup_key(int key);
     void lobby_key(int controller, int key);
     void pad_button_down(const SDL_GamepadButtonEvent& event);

@@ -4,10 +4,10 @@
 // to them. A pad whose east button reads "A" has its face buttons the other way round: there a
 // binding keeps its label, not its place.
 
+#include <cstdlib>
+
 #include "app/app.h"
 #include "base/env.h"
-
-#include <cstdlib>
 
 namespace {
 
@@ -42,7 +42,9 @@ int find_slot(const BindingList& list, Matches matches) {
     return -1;
 }
 
-int relabelled(int button) { return button >= 0 && button <= 3 ? button ^ 1 : button; }
+int relabelled(int button) {
+    return button >= 0 && button <= 3 ? button ^ 1 : button;
+}
 
 uint8_t pad_byte(const bool held[kPause], bool swapped) {
     return uint8_t((held[kUp] ? 0x01 : 0) | (held[kDown] ? 0x02 : 0) | (held[kLeft] ? 0x04 : 0) |
@@ -58,7 +60,8 @@ bool old_bindings() {
 }
 
 bool east_is_a(SDL_Gamepad* gamepad) {
-    return SDL_GetGamepadButtonLabel(gamepad, SDL_GAMEPAD_BUTTON_EAST) == SDL_GAMEPAD_BUTTON_LABEL_A;
+    return SDL_GetGamepadButtonLabel(gamepad, SDL_GAMEPAD_BUTTON_EAST) ==
+           SDL_GAMEPAD_BUTTON_LABEL_A;
 }
 
 int App::key_slot(int scancode) const {
@@ -78,7 +81,8 @@ bool App::binding_follows_label(SDL_Gamepad* gamepad, int slot, int player) cons
 bool App::pad_button_is(SDL_Gamepad* gamepad, int button, int slot, int player) const {
     player &= 3;
     const int bound = settings.pad_buttons[player][slot];
-    if (button == (binding_follows_label(gamepad, slot, player) ? relabelled(bound) : bound)) return true;
+    if (button == (binding_follows_label(gamepad, slot, player) ? relabelled(bound) : bound))
+        return true;
     // Either shoulder switches the picture, unless the player found a use for the right one.
     return slot == kOriginal && button == SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER &&
            bound == SDL_GAMEPAD_BUTTON_LEFT_SHOULDER && pad_slot(player, button) < 0;
@@ -100,32 +104,43 @@ bool App::trigger_held(SDL_Gamepad* gamepad, int button) const {
     for (const PadPlace& place : pads) {
         if (place.gamepad == gamepad && !old_bindings()) return place.trigger_held[side];
     }
-    const SDL_GamepadAxis axis = side == 0 ? SDL_GAMEPAD_AXIS_LEFT_TRIGGER : SDL_GAMEPAD_AXIS_RIGHT_TRIGGER;
+    const SDL_GamepadAxis axis =
+        side == 0 ? SDL_GAMEPAD_AXIS_LEFT_TRIGGER : SDL_GAMEPAD_AXIS_RIGHT_TRIGGER;
     return SDL_GetGamepadAxis(gamepad, axis) > kStickThreshold;
 }
 
 bool App::pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const {
     player &= 3;
     const int bound = settings.pad_buttons[player][slot];
-    const auto pressed = [&](int button) { return SDL_GetGamepadButton(gamepad, SDL_GamepadButton(button)); };
+    const auto pressed = [&](int button) {
+        return SDL_GetGamepadButton(gamepad, SDL_GamepadButton(button));
+    };
     if (bound == kLeftTrigger || bound == kRightTrigger) {
         if (trigger_held(gamepad, bound)) return true;
     } else if (bound >= 0) {
-        if (pressed(binding_follows_label(gamepad, slot, player) ? relabelled(bound) : bound)) return true;
+        if (pressed(binding_follows_label(gamepad, slot, player) ? relabelled(bound) : bound))
+            return true;
     }
 
     const int x = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTX);
     const int y = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTY);
     switch (slot) {
-        case kUp: return y < -kStickThreshold;
-        case kDown: return y > kStickThreshold;
-        case kLeft: return x < -kStickThreshold;
-        case kRight: return x > kStickThreshold;
-        default: break;
+        case kUp:
+            return y < -kStickThreshold;
+        case kDown:
+            return y > kStickThreshold;
+        case kLeft:
+            return x < -kStickThreshold;
+        case kRight:
+            return x > kStickThreshold;
+        default:
+            break;
     }
     if (bound != kDefaultPadButtons[slot]) return false;
     // The two face buttons that are left over punch and jump as well.
-    const int spare = slot == kPunch ? SDL_GAMEPAD_BUTTON_EAST : slot == kJump ? SDL_GAMEPAD_BUTTON_NORTH : -1;
+    const int spare = slot == kPunch  ? SDL_GAMEPAD_BUTTON_EAST
+                      : slot == kJump ? SDL_GAMEPAD_BUTTON_NORTH
+                                      : -1;
     if (spare < 0 || pad_slot(player, spare) >= 0) return false;
     return pressed(east_is_a(gamepad) ? relabelled(spare) : spare);
 }

@@ -44,7 +44,9 @@ DataFolder choose_data_folder(const std::string& own_folder, const std::string& 
     for (const std::string& folder : {own_folder, bundle_folder(own_folder)}) {
         if (folder.empty() || !has_portable_txt(folder)) continue;
         if (can_write_in(folder)) return {folder, true};
-        std::fprintf(stderr, "portable.txt: %s can't be written, the data folder is the user's own\n", folder.c_str());
+        std::fprintf(stderr,
+                     "portable.txt: %s can't be written, the data folder is the user's own\n",
+                     folder.c_str());
         break;
     }
     return {user_folder.empty() ? own_folder : user_folder, false};

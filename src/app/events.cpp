@@ -2,12 +2,12 @@
 //
 // Events only change state; the game runs later in the iteration.
 
+#include <algorithm>
+#include <cstring>
+
 #include "app/app.h"
 #include "base/env.h"
 #include "text/texts.h"
-
-#include <algorithm>
-#include <cstring>
 
 namespace {
 
@@ -33,15 +33,32 @@ enum class PageKey { None, Up, Down, Left, Right, Confirm, Start, Back, Erase };
 
 PageKey page_key(SDL_Keycode key) {
     switch (key) {
-        case SDLK_UP: case SDLK_W: return PageKey::Up;
-        case SDLK_DOWN: case SDLK_S: return PageKey::Down;
-        case SDLK_LEFT: case SDLK_A: return PageKey::Left;
-        case SDLK_RIGHT: case SDLK_D: return PageKey::Right;
-        case SDLK_SPACE: case SDLK_J: case SDLK_K: case SDLK_X: case SDLK_Z: return PageKey::Confirm;
-        case SDLK_RETURN: return PageKey::Start;
-        case SDLK_ESCAPE: return PageKey::Back;
-        case SDLK_BACKSPACE: return PageKey::Erase;
-        default: return PageKey::None;
+        case SDLK_UP:
+        case SDLK_W:
+            return PageKey::Up;
+        case SDLK_DOWN:
+        case SDLK_S:
+            return PageKey::Down;
+        case SDLK_LEFT:
+        case SDLK_A:
+            return PageKey::Left;
+        case SDLK_RIGHT:
+        case SDLK_D:
+            return PageKey::Right;
+        case SDLK_SPACE:
+        case SDLK_J:
+        case SDLK_K:
+        case SDLK_X:
+        case SDLK_Z:
+            return PageKey::Confirm;
+        case SDLK_RETURN:
+            return PageKey::Start;
+        case SDLK_ESCAPE:
+            return PageKey::Back;
+        case SDLK_BACKSPACE:
+            return PageKey::Erase;
+        default:
+            return PageKey::None;
     }
 }
 
@@ -68,14 +85,27 @@ void run_setup_key_down(App& app, SDL_Keycode key) {
                 return;
             }
             [[fallthrough]];
-        case PageKey::Back: app.run_setup_key(Menu::Back); return;
+        case PageKey::Back:
+            app.run_setup_key(Menu::Back);
+            return;
         case PageKey::Start:
-        case PageKey::Confirm: app.run_setup_key(Menu::Select); return;
-        case PageKey::Left: app.run_setup_key(Menu::Left); return;
-        case PageKey::Right: app.run_setup_key(Menu::Right); return;
-        case PageKey::Up: app.run_setup_key(Menu::Up); return;
-        case PageKey::Down: app.run_setup_key(Menu::Down); return;
-        case PageKey::None: return;
+        case PageKey::Confirm:
+            app.run_setup_key(Menu::Select);
+            return;
+        case PageKey::Left:
+            app.run_setup_key(Menu::Left);
+            return;
+        case PageKey::Right:
+            app.run_setup_key(Menu::Right);
+            return;
+        case PageKey::Up:
+            app.run_setup_key(Menu::Up);
+            return;
+        case PageKey::Down:
+            app.run_setup_key(Menu::Down);
+            return;
+        case PageKey::None:
+            return;
     }
 }
 
@@ -83,31 +113,67 @@ void lobby_key_down(App& app, SDL_Keycode key) {
     constexpr int kKeyboard = 0;
     switch (page_key(key)) {
         case PageKey::Erase:
-        case PageKey::Back: app.lobby_key(kKeyboard, Menu::Back); return;
+        case PageKey::Back:
+            app.lobby_key(kKeyboard, Menu::Back);
+            return;
         case PageKey::Start:
             app.play_menu_sound(1);
             app.start_arena();
             return;
-        case PageKey::Confirm: app.lobby_key(kKeyboard, Menu::Select); return;
-        case PageKey::Left: app.lobby_key(kKeyboard, Menu::Left); return;
-        case PageKey::Right: app.lobby_key(kKeyboard, Menu::Right); return;
-        case PageKey::Up: app.lobby_key(kKeyboard, Menu::Up); return;
-        case PageKey::Down: app.lobby_key(kKeyboard, Menu::Down); return;
-        case PageKey::None: return;
+        case PageKey::Confirm:
+            app.lobby_key(kKeyboard, Menu::Select);
+            return;
+        case PageKey::Left:
+            app.lobby_key(kKeyboard, Menu::Left);
+            return;
+        case PageKey::Right:
+            app.lobby_key(kKeyboard, Menu::Right);
+            return;
+        case PageKey::Up:
+            app.lobby_key(kKeyboard, Menu::Up);
+            return;
+        case PageKey::Down:
+            app.lobby_key(kKeyboard, Menu::Down);
+            return;
+        case PageKey::None:
+            return;
     }
 }
 
 void menu_key_down(App& app, SDL_Keycode key) {
     switch (key) {
-        case SDLK_UP: app.menu_key(Menu::Up); return;
-        case SDLK_DOWN: app.menu_key(Menu::Down); return;
-        case SDLK_LEFT: app.menu_key(Menu::Left); return;
-        case SDLK_RIGHT: app.menu_key(Menu::Right); return;
-        case SDLK_RETURN: case SDLK_SPACE: case SDLK_Z: app.menu_key(Menu::Select); return;
-        case SDLK_BACKSPACE: case SDLK_ESCAPE: case SDLK_X: app.menu_key(Menu::Back); return;
-        case SDLK_PAGEUP: case SDLK_Q: app.menu_key(Menu::PreviousPage); return;
-        case SDLK_PAGEDOWN: case SDLK_E: app.menu_key(Menu::NextPage); return;
-        default: return;
+        case SDLK_UP:
+            app.menu_key(Menu::Up);
+            return;
+        case SDLK_DOWN:
+            app.menu_key(Menu::Down);
+            return;
+        case SDLK_LEFT:
+            app.menu_key(Menu::Left);
+            return;
+        case SDLK_RIGHT:
+            app.menu_key(Menu::Right);
+            return;
+        case SDLK_RETURN:
+        case SDLK_SPACE:
+        case SDLK_Z:
+            app.menu_key(Menu::Select);
+            return;
+        case SDLK_BACKSPACE:
+        case SDLK_ESCAPE:
+        case SDLK_X:
+            app.menu_key(Menu::Back);
+            return;
+        case SDLK_PAGEUP:
+        case SDLK_Q:
+            app.menu_key(Menu::PreviousPage);
+            return;
+        case SDLK_PAGEDOWN:
+        case SDLK_E:
+            app.menu_key(Menu::NextPage);
+            return;
+        default:
+            return;
     }
 }
 
@@ -134,7 +200,8 @@ void bind_key(App& app, int scancode) {
     }
     // Escape always opens the menu, so an action that was left on it would be lost.
     for (int slot = 0; slot < end && !switches().escape_swaps; slot++) {
-        const bool stranded = slot != waiting && slot != kThird && keys[slot] == SDL_SCANCODE_ESCAPE;
+        const bool stranded =
+            slot != waiting && slot != kThird && keys[slot] == SDL_SCANCODE_ESCAPE;
         if (stranded && !bound(kDefaultKeys[slot])) keys[slot] = kDefaultKeys[slot];
     }
     app.save_settings();
@@ -186,14 +253,17 @@ void function_key_down(App& app, SDL_Keycode key) {
             settings.show_fps = settings.show_fps == 0;
             app.save_settings();
             return;
-        default: return;
+        default:
+            return;
     }
 }
 
 void game_key_down(App& app, const SDL_KeyboardEvent& key) {
     int slot = app.key_slot(key.scancode);
-    const bool other_original = key.scancode == SDL_SCANCODE_GRAVE || key.scancode == SDL_SCANCODE_F9;
-    if (slot < 0 && other_original && app.settings.keys[kOriginal] == kDefaultKeys[kOriginal]) slot = kOriginal;
+    const bool other_original =
+        key.scancode == SDL_SCANCODE_GRAVE || key.scancode == SDL_SCANCODE_F9;
+    if (slot < 0 && other_original && app.settings.keys[kOriginal] == kDefaultKeys[kOriginal])
+        slot = kOriginal;
     if (old_bindings()) {
         slot = other_original || key.scancode == SDL_SCANCODE_F6 ? int(kOriginal)
                : key.scancode == SDL_SCANCODE_F7                 ? int(kSaveState)
@@ -250,8 +320,10 @@ void mouse_down(App& app, const SDL_MouseButtonEvent& button) {
 void file_dropped(App& app, const char* path) {
     const size_t length = std::strlen(path);
     const bool state = length >= 7 && SDL_strcasecmp(path + length - 6, ".state") == 0;
-    if (state && app.have_game) app.load_quick_state(path);
-    else app.take_rom(path);
+    if (state && app.have_game)
+        app.load_quick_state(path);
+    else
+        app.take_rom(path);
 }
 
 PadPlace* find_place(App& app, SDL_JoystickID id) {
@@ -261,14 +333,18 @@ PadPlace* find_place(App& app, SDL_JoystickID id) {
     return nullptr;
 }
 
-int number_of(const App& app, const PadPlace& place) { return int(&place - app.pads.data()) + 1; }
+int number_of(const App& app, const PadPlace& place) {
+    return int(&place - app.pads.data()) + 1;
+}
 
 const char* name_of(SDL_Gamepad* gamepad) {
     const char* name = gamepad ? SDL_GetGamepadName(gamepad) : nullptr;
     return name ? name : "?";
 }
 
-void mark_active(const App& app, PadPlace& place) { place.active_at = std::max<uint64_t>(app.now_ms(), 1); }
+void mark_active(const App& app, PadPlace& place) {
+    place.active_at = std::max<uint64_t>(app.now_ms(), 1);
+}
 
 void pad_added(App& app, SDL_JoystickID id) {
     if (find_place(app, id)) return;
@@ -276,7 +352,8 @@ void pad_added(App& app, SDL_JoystickID id) {
         if (place.gamepad) continue;
         const uint64_t start = SDL_GetTicks();
         place = {.gamepad = SDL_OpenGamepad(id)};
-        SDL_Log("controller connected: %s (opened in %.0f ms)", name_of(place.gamepad), double(SDL_GetTicks() - start));
+        SDL_Log("controller connected: %s (opened in %.0f ms)", name_of(place.gamepad),
+                double(SDL_GetTicks() - start));
         return;
     }
 }
@@ -284,12 +361,15 @@ void pad_added(App& app, SDL_JoystickID id) {
 // Whoever was playing with this pad should find the game waiting.
 bool was_playing(const App& app, const PadPlace& place, SDL_JoystickID id) {
     if (switches().pad_unplug_goes_on || !app.running || place.active_at == 0) return false;
-    if (app.record.recording && (!app.script.is_script_pad(id) || app.record.movie_start >= 0)) return false;
+    if (app.record.recording && (!app.script.is_script_pad(id) || app.record.movie_start >= 0))
+        return false;
     const int number = number_of(app, place);
     if (app.game.arena.active) {
-        return std::find(app.player_source.begin(), app.player_source.end(), number) != app.player_source.end();
+        return std::find(app.player_source.begin(), app.player_source.end(), number) !=
+               app.player_source.end();
     }
-    const bool first = std::none_of(app.pads.data(), &place, [](const PadPlace& other) { return other.gamepad; });
+    const bool first =
+        std::none_of(app.pads.data(), &place, [](const PadPlace& other) { return other.gamepad; });
     return first && (app.last_pad_player == number || app.now_ms() - place.active_at <= kRecentMs);
 }
 
@@ -301,8 +381,8 @@ void pad_removed(App& app, SDL_JoystickID id) {
     if (in_play && was_playing(app, *place, id)) {
         app.menu_request = true;
         app.play_menu_sound(1);
-        SDL_Log("controller unplugged in play (%s, P%d's place): the menu opened", name_of(place->gamepad),
-                number_of(app, *place));
+        SDL_Log("controller unplugged in play (%s, P%d's place): the menu opened",
+                name_of(place->gamepad), number_of(app, *place));
     }
     SDL_CloseGamepad(place->gamepad);
     *place = {};
@@ -311,7 +391,8 @@ void pad_removed(App& app, SDL_JoystickID id) {
     int count = 0;
     SDL_JoystickID* connected = SDL_GetGamepads(&count);
     for (int i = 0; i < count && !place->gamepad; i++) {
-        if (connected[i] != id && !find_place(app, connected[i])) place->gamepad = SDL_OpenGamepad(connected[i]);
+        if (connected[i] != id && !find_place(app, connected[i]))
+            place->gamepad = SDL_OpenGamepad(connected[i]);
     }
     SDL_free(connected);
 }
@@ -322,8 +403,10 @@ void pad_button(App& app, const SDL_GamepadButtonEvent& event) {
     app.last_pad_player = number_of(app, *place);
     mark_active(app, *place);
     if (!app.have_game && !app.active_menu()) {
-        const int confirm = east_is_a(place->gamepad) ? SDL_GAMEPAD_BUTTON_EAST : SDL_GAMEPAD_BUTTON_SOUTH;
-        if (event.button == confirm || event.button == SDL_GAMEPAD_BUTTON_START) app.open_rom_picker();
+        const int confirm =
+            east_is_a(place->gamepad) ? SDL_GAMEPAD_BUTTON_EAST : SDL_GAMEPAD_BUTTON_SOUTH;
+        if (event.button == confirm || event.button == SDL_GAMEPAD_BUTTON_START)
+            app.open_rom_picker();
         return;
     }
     app.pad_button_down(event);
@@ -355,8 +438,10 @@ void pad_axis(App& app, const SDL_GamepadAxisEvent& event) {
 
 // The window manager may change the state too; the setting follows.
 void fullscreen_changed(App& app, bool entered) {
-    if (switches().display_info) platform::log_screen(app.window, entered ? "fullscreen" : "out of fullscreen");
-    if ((app.settings.fullscreen != 0) == entered || switches().fullscreen_fixed || app.borderless) return;
+    if (switches().display_info)
+        platform::log_screen(app.window, entered ? "fullscreen" : "out of fullscreen");
+    if ((app.settings.fullscreen != 0) == entered || switches().fullscreen_fixed || app.borderless)
+        return;
     app.settings.fullscreen = entered;
     if (!on_handheld()) app.settings.fullscreen_chosen = 1;
     app.save_settings();
@@ -364,19 +449,42 @@ void fullscreen_changed(App& app, bool entered) {
 
 void handle(App& app, const SDL_Event& event) {
     switch (event.type) {
-        case SDL_EVENT_QUIT: app.running = false; return;
+        case SDL_EVENT_QUIT:
+            app.running = false;
+            return;
         case SDL_EVENT_DISPLAY_CURRENT_MODE_CHANGED:
-        case SDL_EVENT_WINDOW_DISPLAY_CHANGED: app.read_display_hz(); return;
-        case SDL_EVENT_WINDOW_ENTER_FULLSCREEN: fullscreen_changed(app, true); return;
-        case SDL_EVENT_WINDOW_LEAVE_FULLSCREEN: fullscreen_changed(app, false); return;
-        case SDL_EVENT_GAMEPAD_AXIS_MOTION: pad_axis(app, event.gaxis); return;
-        case SDL_EVENT_GAMEPAD_BUTTON_DOWN: pad_button(app, event.gbutton); return;
-        case SDL_EVENT_GAMEPAD_ADDED: pad_added(app, event.gdevice.which); return;
-        case SDL_EVENT_GAMEPAD_REMOVED: pad_removed(app, event.gdevice.which); return;
-        case SDL_EVENT_KEY_DOWN: key_down(app, event.key); return;
-        case SDL_EVENT_MOUSE_BUTTON_DOWN: mouse_down(app, event.button); return;
-        case SDL_EVENT_DROP_FILE: file_dropped(app, event.drop.data); return;
-        default: return;
+        case SDL_EVENT_WINDOW_DISPLAY_CHANGED:
+            app.read_display_hz();
+            return;
+        case SDL_EVENT_WINDOW_ENTER_FULLSCREEN:
+            fullscreen_changed(app, true);
+            return;
+        case SDL_EVENT_WINDOW_LEAVE_FULLSCREEN:
+            fullscreen_changed(app, false);
+            return;
+        case SDL_EVENT_GAMEPAD_AXIS_MOTION:
+            pad_axis(app, event.gaxis);
+            return;
+        case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
+            pad_button(app, event.gbutton);
+            return;
+        case SDL_EVENT_GAMEPAD_ADDED:
+            pad_added(app, event.gdevice.which);
+            return;
+        case SDL_EVENT_GAMEPAD_REMOVED:
+            pad_removed(app, event.gdevice.which);
+            return;
+        case SDL_EVENT_KEY_DOWN:
+            key_down(app, event.key);
+            return;
+        case SDL_EVENT_MOUSE_BUTTON_DOWN:
+            mouse_down(app, event.button);
+            return;
+        case SDL_EVENT_DROP_FILE:
+            file_dropped(app, event.drop.data);
+            return;
+        default:
+            return;
     }
 }
 
@@ -399,10 +507,17 @@ bool App::do_action(int slot) {
             menu_request = true;
             play_menu_sound(1);
             return true;
-        case kOriginal: mode_switch_request = true; return true;
-        case kSaveState: save_quick_state(); return true;
-        case kLoadState: load_quick_state(""); return true;
-        default: return false;
+        case kOriginal:
+            mode_switch_request = true;
+            return true;
+        case kSaveState:
+            save_quick_state();
+            return true;
+        case kLoadState:
+            load_quick_state("");
+            return true;
+        default:
+            return false;
     }
 }
 

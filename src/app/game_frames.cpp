@@ -1,12 +1,12 @@
 // Running the game frames that are due: input in, one frame, picture and sound out.
 
-#include "app/app.h"
-#include "base/env.h"
-#include "translated/patches.h"
-
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+
+#include "app/app.h"
+#include "base/env.h"
+#include "translated/patches.h"
 
 namespace {
 
@@ -125,7 +125,8 @@ bool App::rewind_held() {
         if (keys[key] && key_slot(key) < 0) return true;
     }
     return std::any_of(pads.begin(), pads.end(), [this](const PadPlace& place) {
-        return place.gamepad && (trigger_held(place.gamepad, kLeftTrigger) || trigger_held(place.gamepad, kRightTrigger));
+        return place.gamepad && (trigger_held(place.gamepad, kLeftTrigger) ||
+                                 trigger_held(place.gamepad, kRightTrigger));
     });
 }
 
@@ -139,7 +140,9 @@ bool App::run_game_frame() {
         clear_game_sound();
     }
     choose_title_mode(input);
-    game.options.title_choice = title_index >= 0 ? title_index : run_setup.open || lobby.open ? title_last : -1;
+    game.options.title_choice = title_index >= 0               ? title_index
+                                : run_setup.open || lobby.open ? title_last
+                                                               : -1;
     if (game.arena.active) {
         std::memcpy(game.arena_pads, input.arena, sizeof game.arena_pads);
         input = {};

@@ -23,12 +23,15 @@ bool gpu_crashed_before(const std::string& marker) {
     const std::string content(static_cast<const char*>(data), size);
     SDL_free(data);
     if (content == kBuildId) {
-        SDL_Log("graphics: the GPU (SDL_GPU) crashed the game starting before (%s is there): OpenGL; "
-                "delete it to try the GPU again", marker.c_str());
+        SDL_Log(
+            "graphics: the GPU (SDL_GPU) crashed the game starting before (%s is there): OpenGL; "
+            "delete it to try the GPU again",
+            marker.c_str());
         return true;
     }
     SDL_RemovePath(marker.c_str());
-    SDL_Log("graphics: another build's gpu-start.crashed (%s): deleted, the GPU tried again", content.c_str());
+    SDL_Log("graphics: another build's gpu-start.crashed (%s): deleted, the GPU tried again",
+            content.c_str());
     return false;
 }
 
@@ -50,7 +53,8 @@ bool App::start_renderer(gfx::Device* made, std::string* error) {
     return false;
 }
 
-bool App::open_gpu(int width, int height, SDL_WindowFlags flags, const std::string& driver, bool use_marker) {
+bool App::open_gpu(int width, int height, SDL_WindowFlags flags, const std::string& driver,
+                   bool use_marker) {
     window = SDL_CreateWindow(kTitle, width, height, flags);
     if (!window) return false;
     if (use_marker) {
@@ -58,7 +62,9 @@ bool App::open_gpu(int width, int height, SDL_WindowFlags flags, const std::stri
         if (SDL_SaveFile(marker.c_str(), kBuildId, kBuildIdLength)) written_marker = marker;
     }
     std::string error;
-    if (start_renderer(gfx::make_sdlgpu_device(window, driver.c_str(), settings.vsync != 0, &error), &error)) return true;
+    if (start_renderer(gfx::make_sdlgpu_device(window, driver.c_str(), settings.vsync != 0, &error),
+                       &error))
+        return true;
     remove_marker("SDL_GPU refused cleanly");
     SDL_Log("SDL_GPU: %s: OpenGL instead", error.c_str());
     SDL_DestroyWindow(window);
@@ -78,7 +84,9 @@ bool App::open_gl(int width, int height, SDL_WindowFlags flags) {
         return show_failure(tr::fill(tr::GFX_FAILED, {{"why", SDL_GetError()}}), nullptr);
     }
     const char* missing = nullptr;
-    if (!gl::load([](const char* name) { return gl::Function(SDL_GL_GetProcAddress(name)); }, &missing) && missing) {
+    if (!gl::load([](const char* name) { return gl::Function(SDL_GL_GetProcAddress(name)); },
+                  &missing) &&
+        missing) {
         return show_failure(tr::fill(tr::GFX_NO_GL, {{"what", missing}}), window);
     }
     std::string error;
@@ -90,19 +98,22 @@ bool App::open_gl(int width, int height, SDL_WindowFlags flags) {
 // SDL's GPU API first; OpenGL when it refuses, or when the player or an earlier crash says so.
 bool App::open_graphics(int width, int height) {
     const std::optional<std::string> driver = env_text("TB_GFX");
-    const bool use_marker = !driver && env_number("TB_GPU_MARKER_OLD") == 0 && env_number("TB_GPU_MARKER") != 0;
-    const bool force_gl = driver == "opengl" || (use_marker && gpu_crashed_before(data_dir + "gpu-start.crashed"));
+    const bool use_marker =
+        !driver && env_number("TB_GPU_MARKER_OLD") == 0 && env_number("TB_GPU_MARKER") != 0;
+    const bool force_gl =
+        driver == "opengl" || (use_marker && gpu_crashed_before(data_dir + "gpu-start.crashed"));
     SDL_WindowFlags flags = SDL_WINDOW_RESIZABLE;
     if (env_number("TB_LOW_DPI") == 0) flags |= SDL_WINDOW_HIGH_PIXEL_DENSITY;
 
-    const bool gpu = !force_gl && gfx::have_sdlgpu() && open_gpu(width, height, flags, driver.value_or(""), use_marker);
+    const bool gpu = !force_gl && gfx::have_sdlgpu() &&
+                     open_gpu(width, height, flags, driver.value_or(""), use_marker);
     if (!gpu && !open_gl(width, height, flags)) return false;
 
     SDL_Log("graphics: %s", device->name());
     const int version = SDL_GetVersion();
     const char* video = SDL_GetCurrentVideoDriver();
-    SDL_Log("SDL %d.%d.%d (%s), video %s", version / 1000000, version / 1000 % 1000, version % 1000, SDL_GetRevision(),
-            video ? video : "?");
+    SDL_Log("SDL %d.%d.%d (%s), video %s", version / 1000000, version / 1000 % 1000, version % 1000,
+            SDL_GetRevision(), video ? video : "?");
     return true;
 }
 

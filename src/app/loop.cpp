@@ -1,11 +1,11 @@
 // The main loop: one iteration for each picture.
 
-#include "app/app.h"
-#include "base/env.h"
-
 #include <algorithm>
 #include <cstdio>
 #include <utility>
+
+#include "app/app.h"
+#include "base/env.h"
 
 namespace {
 
@@ -17,7 +17,8 @@ struct Switches {
     double hidden_until = 0;
 
     Switches() {
-        std::sscanf(env_text("TB_TEST_HIDDEN").value_or("").c_str(), "%lf:%lf", &hidden_from, &hidden_until);
+        std::sscanf(env_text("TB_TEST_HIDDEN").value_or("").c_str(), "%lf:%lf", &hidden_from,
+                    &hidden_until);
     }
 };
 
@@ -26,7 +27,9 @@ const Switches& switches() {
     return values;
 }
 
-double seconds() { return double(SDL_GetTicks()) / 1000; }
+double seconds() {
+    return double(SDL_GetTicks()) / 1000;
+}
 
 // What a gamepad does when the game asks for a sound.
 struct Rumble {
@@ -36,6 +39,7 @@ struct Rumble {
     uint32_t ms;
 };
 
+// clang-format off
 constexpr Rumble kRumbles[] = {
     // sound  low    high   ms
     {0x89, 0.9f,  0.6f,  450},
@@ -55,13 +59,15 @@ constexpr Rumble kRumbles[] = {
     {0x9B, 0.2f,  0.1f,  200},
     {0x8E, 0.1f,  0.3f,  50},
 };
+// clang-format on
 
 const Rumble* strongest_rumble(const std::vector<uint8_t>& sounds) {
     const Rumble* strongest = nullptr;
     for (const uint8_t sound : sounds) {
         for (const Rumble& rumble : kRumbles) {
             if (rumble.sound != sound) continue;
-            if (!strongest || rumble.low + rumble.high > strongest->low + strongest->high) strongest = &rumble;
+            if (!strongest || rumble.low + rumble.high > strongest->low + strongest->high)
+                strongest = &rumble;
         }
     }
     return strongest;
@@ -71,7 +77,8 @@ const Rumble* strongest_rumble(const std::vector<uint8_t>& sounds) {
 
 // The game runs unless something else has the player's attention.
 bool App::plays() {
-    return have_game && !active_menu() && !picking_rom() && !lobby.open && !run_setup.open && iris != Iris::Closing;
+    return have_game && !active_menu() && !picking_rom() && !lobby.open && !run_setup.open &&
+           iris != Iris::Closing;
 }
 
 void App::iterate() {
@@ -84,7 +91,8 @@ void App::iterate() {
 
     const uint64_t now = SDL_GetPerformanceCounter();
     const double elapsed = record.recording ? record.refresh_seconds(frame_count)
-                                            : double(now - pacing.last_counter) / double(SDL_GetPerformanceFrequency());
+                                            : double(now - pacing.last_counter) /
+                                                  double(SDL_GetPerformanceFrequency());
     pacing.last_counter = now;
     game_step = plays();
     if (game_step) {
@@ -104,14 +112,16 @@ void App::iterate() {
 // Return opens the file dialog while there is nothing to play; a held key opens it once.
 void App::ask_for_rom() {
     const bool down = script.keyboard_state()[SDL_SCANCODE_RETURN];
-    if (down && !picker_key_held && !have_game && !picking_rom() && !active_menu()) open_rom_picker();
+    if (down && !picker_key_held && !have_game && !picking_rom() && !active_menu())
+        open_rom_picker();
     picker_key_held = down;
 }
 
 void App::watch_window() {
     const SDL_WindowFlags flags = SDL_GetWindowFlags(window);
-    window_hidden = !record.recording && ((flags & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED | SDL_WINDOW_OCCLUDED)) ||
-                                          (seconds() >= switches().hidden_from && seconds() < switches().hidden_until));
+    window_hidden = !record.recording &&
+                    ((flags & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED | SDL_WINDOW_OCCLUDED)) ||
+                     (seconds() >= switches().hidden_from && seconds() < switches().hidden_until));
     if (window_hidden != hidden_logged) {
         hidden_logged = window_hidden;
         SDL_Log(window_hidden ? "window not shown: pictures paused (the game and its sound go on)"
@@ -127,7 +137,8 @@ void App::bring_to_front(bool in_front) {
     if (opened_at < 0) return;
     const double open_for = seconds() - opened_at;
     if (in_front) {
-        SDL_Log("front: the window in front, %.1f s after it opened (%d more asks)", open_for, front_asks);
+        SDL_Log("front: the window in front, %.1f s after it opened (%d more asks)", open_for,
+                front_asks);
         opened_at = -1;
     } else if (open_for > kGiveUpAfter) {
         SDL_Log("front: not in front 6 s after it opened (%d more asks)", front_asks);
@@ -159,8 +170,10 @@ void App::idle() {
 void App::show_cursor(bool shown) {
     if (shown == cursor_shown) return;
     cursor_shown = shown;
-    if (shown) SDL_ShowCursor();
-    else SDL_HideCursor();
+    if (shown)
+        SDL_ShowCursor();
+    else
+        SDL_HideCursor();
 }
 
 void App::rumble_pads() {
@@ -169,14 +182,16 @@ void App::rumble_pads() {
     if (!rumble) return;
     for (size_t place = 0; place < pads.size(); place++) {
         if (!pads[place].gamepad || settings.rumble[place] == 0) continue;
-        SDL_RumbleGamepad(pads[place].gamepad, uint16_t(rumble->low * 65535), uint16_t(rumble->high * 65535), rumble->ms);
+        SDL_RumbleGamepad(pads[place].gamepad, uint16_t(rumble->low * 65535),
+                          uint16_t(rumble->high * 65535), rumble->ms);
     }
 }
 
 void App::count_iteration() {
     if (record.recording || !script.empty()) {
         frame_count++;
-        if (record.record_frames >= 1 && int64_t(frame_count) >= record.record_frames) running = false;
+        if (record.record_frames >= 1 && int64_t(frame_count) >= record.record_frames)
+            running = false;
     }
     if (quit_at != 0 && now_ms() >= quit_at) running = false;
     if (switches().quit_after > 0 && seconds() >= switches().quit_after) {

@@ -1,13 +1,13 @@
 #include "app/pacing.h"
 
-#include "app/settings.h"
-#include "base/env.h"
-
 #include <SDL3/SDL_log.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+
+#include "app/settings.h"
+#include "base/env.h"
 
 namespace {
 
@@ -162,8 +162,8 @@ void Pacing::switch_pacing(bool to_clock, const char* why) {
     pacing_switches++;
     pacing_window = {};
     reset();
-    SDL_Log("pacing: %s (%s, the screen at %.2f Hz)", to_clock ? kByTheClock : "by the screen's refreshes again",
-            why, display_hz);
+    SDL_Log("pacing: %s (%s, the screen at %.2f Hz)",
+            to_clock ? kByTheClock : "by the screen's refreshes again", why, display_hz);
 }
 
 void Pacing::set_pacing(double dt) {
@@ -183,12 +183,15 @@ void Pacing::set_pacing(double dt) {
 
     if (window.refreshes < display_hz || window.samples < 20) return;
     const double mean = window.errors / window.samples;
-    const bool wants_switch = by_clock ? mean < 0.1 && std::abs(window.drift) < 1
-                                       : window.over_quarter * 10 > window.samples * 4 && mean > 0.2;
+    const bool wants_switch = by_clock
+                                  ? mean < 0.1 && std::abs(window.drift) < 1
+                                  : window.over_quarter * 10 > window.samples * 4 && mean > 0.2;
     if (wants_switch && confirmations == 1) {
         char why[96];
-        std::snprintf(why, sizeof why, "presents %.2f of a refresh off whole ones on average, %d of %d over a quarter",
-                      mean, window.over_quarter, window.samples);
+        std::snprintf(
+            why, sizeof why,
+            "presents %.2f of a refresh off whole ones on average, %d of %d over a quarter", mean,
+            window.over_quarter, window.samples);
         switch_pacing(!by_clock, why);
         return;
     }
@@ -204,7 +207,8 @@ void Pacing::set_display_hz(float hz) {
 
 double Pacing::original_rate_divisor(int* n) const {
     *n = 1;
-    if (settings_.vsync == 0 || settings_.fps != 60 || display_hz < 60.5f || switches().no_rate_choice) {
+    if (settings_.vsync == 0 || settings_.fps != 60 || display_hz < 60.5f ||
+        switches().no_rate_choice) {
         return display_hz;
     }
     const int refreshes = int(std::round(display_hz / 60));
@@ -226,14 +230,16 @@ std::string Pacing::frame_rate_text() const {
                       switches().no_rate_choice ? " (TB_FPS_MENU_OLD)" : "");
     } else if (n == 0) {
         std::snprintf(text, sizeof text,
-                      "60 (original) chosen on %.2f Hz: each frame's picture on the first refresh after its time "
+                      "60 (original) chosen on %.2f Hz: each frame's picture on the first refresh "
+                      "after its time "
                       "(%.2f refreshes each), the game's whole frames",
                       display_hz, display_hz / 60);
     } else {
-        std::snprintf(text, sizeof text,
-                      "60 (original) chosen, %.2f a second: a new picture every %d refreshes of %.2f Hz, "
-                      "the game's whole frames",
-                      rate, n, display_hz);
+        std::snprintf(
+            text, sizeof text,
+            "60 (original) chosen, %.2f a second: a new picture every %d refreshes of %.2f Hz, "
+            "the game's whole frames",
+            rate, n, display_hz);
     }
     return text;
 }

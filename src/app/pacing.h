@@ -18,7 +18,7 @@ struct Settings;
 constexpr double kConsoleRate = 59.92274340431231;  // frames a second
 
 class Pacing {
-public:
+  public:
     explicit Pacing(const Settings& settings) : settings_(settings) {}
 
     void start_frames(double dt, bool fast_forward, bool hidden);
@@ -50,19 +50,19 @@ public:
     bool smoothing() const;
 
     float display_hz = 60.0f;
-    uint64_t last_counter = 0;    // performance counter of the last iteration
-    double time_acc = 0;          // seconds owed to the game
-    double refresh_acc = 0;       // how far the counted refreshes lag behind the clock
-    int refresh_phase = 0;        // refreshes counted towards the next frame
-    int last_refreshes = -1;      // of this iteration, -1 when none were counted
+    uint64_t last_counter = 0;  // performance counter of the last iteration
+    double time_acc = 0;        // seconds owed to the game
+    double refresh_acc = 0;     // how far the counted refreshes lag behind the clock
+    int refresh_phase = 0;      // refreshes counted towards the next frame
+    int last_refreshes = -1;    // of this iteration, -1 when none were counted
     int queue_carry = 0;
     double prev_present_wait = 0;
-    double present_wait = 0;      // ms that the last present waited; the presenting step writes it
-    double slew = 0;              // 0 to 1: how far the pictures may still run behind a late one
-    bool by_clock = false;        // presents do not follow the refreshes
+    double present_wait = 0;  // ms that the last present waited; the presenting step writes it
+    double slew = 0;          // 0 to 1: how far the pictures may still run behind a late one
+    bool by_clock = false;    // presents do not follow the refreshes
     int pacing_switches = 0;
     int frames_ran = 0;
-    int frames_due_n = 0;         // when counted by refreshes
+    int frames_due_n = 0;  // when counted by refreshes
     double last_dt = 0;
     double frame_period = 1 / kConsoleRate;
 
@@ -76,7 +76,7 @@ public:
     } pacing_window;
     int confirmations = 0;
 
-private:
+  private:
     void switch_pacing(bool to_clock, const char* why);
 
     const Settings& settings_;

@@ -1,15 +1,15 @@
 // Drawing one picture: the game's scene, what stands over it, and the transitions.
 
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <utility>
+
 #include "app/app.h"
 #include "app/menus/hud.h"
 #include "base/env.h"
 #include "render/font.h"
 #include "text/texts.h"
-
-#include <algorithm>
-#include <cmath>
-#include <cstdio>
-#include <utility>
 
 namespace {
 
@@ -36,9 +36,12 @@ const Switches& switches() {
 }
 
 // Everything over the picture grows with the window.
-float ui_scale(int height) { return std::clamp(float(height) / 360, 1.5f, 4.0f); }
+float ui_scale(int height) {
+    return std::clamp(float(height) / 360, 1.5f, 4.0f);
+}
 
-void draw_line(render::Renderer& renderer, float x, float y, float scale, uint32_t colour, const std::string& line) {
+void draw_line(render::Renderer& renderer, float x, float y, float scale, uint32_t colour,
+               const std::string& line) {
     render::Text text;
     text.x = x;
     text.y = y;
@@ -48,7 +51,8 @@ void draw_line(render::Renderer& renderer, float x, float y, float scale, uint32
     renderer.draw_text(text);
 }
 
-void draw_centred(render::Renderer& renderer, int width, float y, float scale, uint32_t colour, const std::string& line) {
+void draw_centred(render::Renderer& renderer, int width, float y, float scale, uint32_t colour,
+                  const std::string& line) {
     const float text_width = render::glyph::text_width(line, scale);
     draw_line(renderer, std::round((float(width) - text_width) / 2), y, scale, colour, line);
 }
@@ -60,15 +64,24 @@ struct PadLabels {
 
 const char* label_text(SDL_GamepadButtonLabel label, const char* unknown) {
     switch (label) {
-        case SDL_GAMEPAD_BUTTON_LABEL_A: return "A";
-        case SDL_GAMEPAD_BUTTON_LABEL_B: return "B";
-        case SDL_GAMEPAD_BUTTON_LABEL_X: return "X";
-        case SDL_GAMEPAD_BUTTON_LABEL_Y: return "Y";
-        case SDL_GAMEPAD_BUTTON_LABEL_CROSS: return "CROSS";
-        case SDL_GAMEPAD_BUTTON_LABEL_CIRCLE: return "CIRCLE";
-        case SDL_GAMEPAD_BUTTON_LABEL_SQUARE: return "SQUARE";
-        case SDL_GAMEPAD_BUTTON_LABEL_TRIANGLE: return "TRIANGLE";
-        default: return unknown;
+        case SDL_GAMEPAD_BUTTON_LABEL_A:
+            return "A";
+        case SDL_GAMEPAD_BUTTON_LABEL_B:
+            return "B";
+        case SDL_GAMEPAD_BUTTON_LABEL_X:
+            return "X";
+        case SDL_GAMEPAD_BUTTON_LABEL_Y:
+            return "Y";
+        case SDL_GAMEPAD_BUTTON_LABEL_CROSS:
+            return "CROSS";
+        case SDL_GAMEPAD_BUTTON_LABEL_CIRCLE:
+            return "CIRCLE";
+        case SDL_GAMEPAD_BUTTON_LABEL_SQUARE:
+            return "SQUARE";
+        case SDL_GAMEPAD_BUTTON_LABEL_TRIANGLE:
+            return "TRIANGLE";
+        default:
+            return unknown;
     }
 }
 
@@ -76,17 +89,22 @@ PadLabels pad_labels(SDL_Gamepad* gamepad) {
     const auto east = SDL_GetGamepadButtonLabel(gamepad, SDL_GAMEPAD_BUTTON_EAST);
     const auto south = SDL_GetGamepadButtonLabel(gamepad, SDL_GAMEPAD_BUTTON_SOUTH);
     const bool east_confirms = east_is_a(gamepad);
-    return {label_text(east_confirms ? east : south, "A"), label_text(east_confirms ? south : east, "B")};
+    return {label_text(east_confirms ? east : south, "A"),
+            label_text(east_confirms ? south : east, "B")};
 }
 
 const char* start_name(SDL_Gamepad* gamepad) {
     switch (SDL_GetGamepadType(gamepad)) {
         case SDL_GAMEPAD_TYPE_PS4:
-        case SDL_GAMEPAD_TYPE_PS5: return "OPTIONS";
-        case SDL_GAMEPAD_TYPE_XBOXONE: return "MENU";
+        case SDL_GAMEPAD_TYPE_PS5:
+            return "OPTIONS";
+        case SDL_GAMEPAD_TYPE_XBOXONE:
+            return "MENU";
         case SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO:
-        case SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_PAIR: return "PLUS";
-        default: return "START";
+        case SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_PAIR:
+            return "PLUS";
+        default:
+            return "START";
     }
 }
 
@@ -99,7 +117,8 @@ bool App::wants_new_picture(int divisor) {
         return true;
     }
     if (!fast_forward) return have_shown_number && shown_number != drawn_number;
-    const double refreshes = pacing.last_refreshes >= 0 ? pacing.last_refreshes : pacing.last_dt * pacing.display_hz;
+    const double refreshes =
+        pacing.last_refreshes >= 0 ? pacing.last_refreshes : pacing.last_dt * pacing.display_hz;
     fast_forward_pictures += refreshes * 60 / pacing.display_hz;
     constexpr double kRounding = 0.000001;
     if (fast_forward_pictures < 1 - kRounding) return false;
@@ -118,7 +137,8 @@ float App::frame_phase(int divisor) const {
                                  : std::clamp(pacing.time_acc / period, 0.0, 1.0);
     if (switches().steady_old || !have_shown_number || fast_forward) return float(phase);
 
-    // Several game frames may lie between two pictures; the way from one to the other is then longer.
+    // Several game frames may lie between two pictures; the way from one to the other is then
+    // longer.
     const int lag = int(game.machine.vdp.record.frame - shown_number);
     if (picture_step < 1 || picture_step > 8 || lag < 0 || lag > 8) return 1;
     double behind = 1 - phase - lag;
@@ -157,8 +177,12 @@ render::View App::make_view(int height, float phase) {
         view.iris_y = iris_centre[1];
     } else if (iris == Iris::Reveal) {
         view.clear_held = std::exchange(reveal_first, false);
-        if (elapsed >= kRevealUntilMs) iris = Iris::None;
-        else view.dissolve = elapsed < kRevealFromMs ? 0 : float(elapsed - kRevealFromMs) / (kRevealUntilMs - kRevealFromMs);
+        if (elapsed >= kRevealUntilMs)
+            iris = Iris::None;
+        else
+            view.dissolve = elapsed < kRevealFromMs
+                                ? 0
+                                : float(elapsed - kRevealFromMs) / (kRevealUntilMs - kRevealFromMs);
     }
     const uint64_t since_switch = now_ms() - mode_switched_at;
     if (!mode_switch_request && mode_switched_at != 0 && since_switch < kModeFadeMs) {
@@ -176,8 +200,8 @@ void App::draw_rom_screen(int width, int height) {
     float y = 0;
     SDL_GetMouseState(&x, &y);
     to_pixels(x, y);
-    draw_button(renderer, width, height, float(width) / 2, middle + 22 * scale, scale, tr::ROM_OPEN, on_rom_button(x, y),
-                rom_button);
+    draw_button(renderer, width, height, float(width) / 2, middle + 22 * scale, scale, tr::ROM_OPEN,
+                on_rom_button(x, y), rom_button);
 }
 
 bool App::on_rom_button(float x, float y) const {
@@ -199,11 +223,14 @@ void App::fill_lobby_hints() {
 void App::draw_mode_badge(int width, int height) {
     const uint64_t elapsed = now_ms() - mode_switched_at;
     if (mode_switched_at == 0 || elapsed >= kBadgeMs) return;
-    std::string text = settings.art == 0 ? tr::V_8BIT : settings.art == 1 ? tr::V_GOLDLEAF : tr::V_GOLDLEAF_2X;
+    std::string text = settings.art == 0   ? tr::V_8BIT
+                       : settings.art == 1 ? tr::V_GOLDLEAF
+                                           : tr::V_GOLDLEAF_2X;
     text += " ★ " + (settings.widescreen == 0 ? "4:3" : std::string(tr::WIDESCREEN));
     if (settings.fx3d != 0) text += " ★ " + std::string(tr::SHADOWS_3D);
     const float size = float(height) / 360;
-    const float opacity = elapsed < kBadgeSolidMs ? 1 : float(kBadgeMs - elapsed) / (kBadgeMs - kBadgeSolidMs);
+    const float opacity =
+        elapsed < kBadgeSolidMs ? 1 : float(kBadgeMs - elapsed) / (kBadgeMs - kBadgeSolidMs);
     draw_badge(renderer, width, height, size < 1.5f ? 2 : std::round(std::min(size, 4.0f)),
                settings.enhanced != 0 ? tr::V_REMASTERED : tr::V_ORIGINAL, text, opacity);
 }
@@ -211,7 +238,8 @@ void App::draw_mode_badge(int width, int height) {
 void App::draw_game_overlay(int width, int height) {
     if (!have_game || !game.built || iris == Iris::Closing) return;
     const render::Frame::Hud& hud = game.built->hud_record;
-    const bool arena_needs_it = hud.arena.playing || hud.arena.over || hud.arena.countdown >= 0 || !hud.arena.winner.empty();
+    const bool arena_needs_it = hud.arena.playing || hud.arena.over || hud.arena.countdown >= 0 ||
+                                !hud.arena.winner.empty();
     if (settings.hud != 0 || arena_needs_it) draw_hud(renderer, width, height, hud, fast_forward);
     draw_marks(renderer, width, height, hud);
 }
@@ -222,12 +250,14 @@ void App::draw_small_texts(int width, int height) {
         char number[16];
         std::snprintf(number, sizeof number, "%.0f", fps);
         const std::string text = tr::fill(tr::N_FPS, {{"n", number}});
-        renderer.draw_rect(4, 4, render::glyph::text_width(text, scale) + 8, 10 * scale, 0x00000090);
+        renderer.draw_rect(4, 4, render::glyph::text_width(text, scale) + 8, 10 * scale,
+                           0x00000090);
         draw_line(renderer, 8, scale + 4, scale, kLightGreen, text);
     }
     if (SDL_GetTicks() < toast_until) {
         const float text_width = render::glyph::text_width(toast, scale);
-        renderer.draw_rect((float(width) - text_width) / 2 - 8, float(height) - 24 * scale, text_width + 16, 12 * scale, 0x000000B0);
+        renderer.draw_rect((float(width) - text_width) / 2 - 8, float(height) - 24 * scale,
+                           text_width + 16, 12 * scale, 0x000000B0);
         draw_centred(renderer, width, float(height) - 22 * scale, scale, kWhite, toast);
     }
 }
@@ -257,8 +287,10 @@ void App::draw_overlays(int width, int height) {
         build_menu();
         save_settings();
     }
-    if (Menu* page = active_menu()) page->draw(renderer, width, height);
-    else draw_mode_badge(width, height);
+    if (Menu* page = active_menu())
+        page->draw(renderer, width, height);
+    else
+        draw_mode_badge(width, height);
     draw_small_texts(width, height);
 }
 
@@ -266,7 +298,8 @@ void App::draw_overlays(int width, int height) {
 gfx::Texture* App::picture_target(int* width, int* height) {
     if (!record.recording) return device->window_target(width, height);
     if (!record_texture) {
-        record_texture = device->make_texture(*width, *height, gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto, false, false);
+        record_texture = device->make_texture(*width, *height, gfx::Format::RGBA8,
+                                              gfx::kSampled | gfx::kDrawnInto, false, false);
     }
     if (record_texture) {
         *width = record_texture->w;
@@ -282,7 +315,8 @@ void App::draw_picture() {
     int divisor = 1;
     pacing.original_rate_divisor(&divisor);
     if (divisor != shown_divisor) {
-        if (shown_divisor != -2 || divisor != 1) SDL_Log("frame rate: %s", pacing.frame_rate_text().c_str());
+        if (shown_divisor != -2 || divisor != 1)
+            SDL_Log("frame rate: %s", pacing.frame_rate_text().c_str());
         shown_divisor = divisor;
         fast_forward_pictures = 0;
     }
@@ -296,7 +330,8 @@ void App::draw_picture() {
     pacing.present_wait = double(SDL_GetTicksNS() - asked) / 1e6;
 
     const bool same_size = width == drawn_width && height == drawn_height;
-    if (!draws && kept_copy && target && same_size && (record.recording || device->has_window_copy())) {
+    if (!draws && kept_copy && target && same_size &&
+        (record.recording || device->has_window_copy())) {
         present(drawn_number, false, drawn_alpha);
         return;
     }

@@ -1,12 +1,12 @@
 // From the player's picture settings to the game's scene builder, the renderer and the window.
 
-#include "app/app.h"
-#include "base/env.h"
-#include "text/texts.h"
-
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+
+#include "app/app.h"
+#include "base/env.h"
+#include "text/texts.h"
 
 namespace {
 
@@ -21,7 +21,8 @@ constexpr struct {
     const char* name;
     float aspect;
 } kWidescreen[kWidescreenChoices] = {
-    {"4:3", kNarrowest}, {nullptr, 0}, {"16:10", 1.6f}, {"16:9", 16.0f / 9}, {"21:9", 7.0f / 3}, {"32:9", kWidest},
+    {"4:3", kNarrowest}, {nullptr, 0},       {"16:10", 1.6f},
+    {"16:9", 16.0f / 9}, {"21:9", 7.0f / 3}, {"32:9", kWidest},
 };
 
 }  // namespace
@@ -31,7 +32,9 @@ std::string widescreen_name(int choice) {
     return name ? name : std::string(tr::AUTO);
 }
 
-Art App::art_in_use() const { return game.options.pack ? Art::SixteenBit : Art::Original; }
+Art App::art_in_use() const {
+    return game.options.pack ? Art::SixteenBit : Art::Original;
+}
 
 float App::aspect() const {
     const int choice = std::clamp(settings.widescreen, 0, kWidescreenChoices - 1);
@@ -52,7 +55,8 @@ int App::picture_width() const {
 // Changes whenever the game's picture has to be built anew.
 std::string App::picture_options_key() const {
     std::string key;
-    for (const int part : {int(art_in_use()), settings.widescreen, settings.hud, settings.fx3d, settings.art, settings.run_seed_hud}) {
+    for (const int part : {int(art_in_use()), settings.widescreen, settings.hud, settings.fx3d,
+                           settings.art, settings.run_seed_hud}) {
         key += std::to_string(part);
     }
     return key + "," + std::to_string(picture_width()) + "|" + settings.language;
@@ -65,7 +69,10 @@ void App::apply_picture_options() {
 
     const render::ArtPack* wanted = settings.art == 2 ? &pack_hd : &pack;
     const render::ArtPack* other = settings.art == 2 ? &pack : &pack_hd;
-    options.pack = settings.art <= 0 ? nullptr : wanted->holds_anything() ? wanted : other->holds_anything() ? other : nullptr;
+    options.pack = settings.art <= 0          ? nullptr
+                   : wanted->holds_anything() ? wanted
+                   : other->holds_anything()  ? other
+                                              : nullptr;
 
     options.hud = settings.hud != 0;
     options.show_seed = settings.run_seed_hud != 0;
@@ -83,7 +90,8 @@ void App::switch_picture_mode() {
 }
 
 bool App::borderless_fullscreen() const {
-    static const bool asked = env_number("TB_FS_BORDERLESS_OLD") == 0 && env_number("TB_FS_BORDERLESS") != 0;
+    static const bool asked =
+        env_number("TB_FS_BORDERLESS_OLD") == 0 && env_number("TB_FS_BORDERLESS") != 0;
     return asked && settings.fullscreen_exclusive == 0;
 }
 
@@ -98,12 +106,14 @@ void App::set_fullscreen(bool on) {
         if (maximised_before) SDL_MaximizeWindow(window);
         SDL_SyncWindow(window);
         borderless = false;
-        SDL_Log("fullscreen: off (the borderless window back to %dx%d)", window_before.w, window_before.h);
+        SDL_Log("fullscreen: off (the borderless window back to %dx%d)", window_before.w,
+                window_before.h);
     } else if (!on) {
         SDL_SetWindowFullscreen(window, false);
     } else if (borderless) {
         return;
-    } else if (borderless_fullscreen() && SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window), &display)) {
+    } else if (borderless_fullscreen() &&
+               SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window), &display)) {
         if (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) {
             SDL_SetWindowFullscreen(window, false);
             SDL_SyncWindow(window);
@@ -118,8 +128,10 @@ void App::set_fullscreen(bool on) {
         SDL_SetWindowSize(window, display.w, display.h + 1);
         SDL_SyncWindow(window);
         borderless = true;
-        SDL_Log("fullscreen: a borderless window, %dx%d at %d,%d (fullscreen_exclusive=1 for the system's own)",
-                display.w, display.h + 1, display.x, display.y);
+        SDL_Log(
+            "fullscreen: a borderless window, %dx%d at %d,%d (fullscreen_exclusive=1 for the "
+            "system's own)",
+            display.w, display.h + 1, display.x, display.y);
     } else {
         SDL_SetWindowFullscreen(window, true);
         SDL_Log("fullscreen: the system's own");
@@ -127,12 +139,15 @@ void App::set_fullscreen(bool on) {
 }
 
 std::string in_capitals(std::string text) {
-    std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::toupper(c)); });
+    std::transform(text.begin(), text.end(), text.begin(),
+                   [](unsigned char c) { return char(std::toupper(c)); });
     return text;
 }
 
 void App::apply_shader() {
-    const auto named = [this](const ShaderChoice& shader) { return shader.name == settings.shader; };
+    const auto named = [this](const ShaderChoice& shader) {
+        return shader.name == settings.shader;
+    };
     const auto found = std::find_if(shaders.begin(), shaders.end(), named);
     const ShaderChoice& chosen = found == shaders.end() ? shaders.front() : *found;
     settings.shader = chosen.name;
@@ -145,12 +160,15 @@ void App::apply_shader() {
     }
     for (render::Renderer::Param& param : renderer.params()) {
         const auto saved = settings.params.find(settings.shader + "/" + param.name);
-        if (saved != settings.params.end()) param.value = std::clamp(saved->second, param.lowest, param.highest);
+        if (saved != settings.params.end())
+            param.value = std::clamp(saved->second, param.lowest, param.highest);
     }
 }
 
 void App::step_shader(int step) {
-    const auto named = [this](const ShaderChoice& shader) { return shader.name == settings.shader; };
+    const auto named = [this](const ShaderChoice& shader) {
+        return shader.name == settings.shader;
+    };
     const int count = int(shaders.size());
     const int at = int(std::find_if(shaders.begin(), shaders.end(), named) - shaders.begin());
     settings.shader = shaders[size_t((at + step + count) % count)].name;

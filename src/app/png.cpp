@@ -1,12 +1,12 @@
 #include "app/png.h"
 
-#include "base/crc32.h"
-#include "base/safe_file.h"
-
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <vector>
+
+#include "base/crc32.h"
+#include "base/safe_file.h"
 
 namespace {
 

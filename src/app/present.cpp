@@ -1,13 +1,13 @@
 // Showing the finished picture, and keeping it for the developers' recordings.
 
-#include "app/app.h"
-#include "app/png.h"
-#include "base/env.h"
-
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
+
+#include "app/app.h"
+#include "app/png.h"
+#include "base/env.h"
 
 namespace {
 
@@ -20,7 +20,8 @@ double test_fps_cap() {
 
 // The GPU's bytes R, G, B, A as 0xAARRGGBB.
 void swap_red_and_blue(std::vector<uint32_t>& pixels) {
-    for (uint32_t& pixel : pixels) pixel = (pixel & 0xFF00FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF);
+    for (uint32_t& pixel : pixels)
+        pixel = (pixel & 0xFF00FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF);
 }
 
 }  // namespace
@@ -28,12 +29,17 @@ void swap_red_and_blue(std::vector<uint32_t>& pixels) {
 void App::send_to_movie() {
     if (record.movie_failed) return;
     if (!record.movie_pipe.running()) {
-        const std::string size = std::to_string(record_texture->w) + "x" + std::to_string(record_texture->h);
+        const std::string size =
+            std::to_string(record_texture->w) + "x" + std::to_string(record_texture->h);
         std::string error;
         record.movie_failed = !record.movie_pipe.start(
-            {"ffmpeg", "-v", "error", "-y", "-f", "rawvideo", "-pix_fmt", "rgba", "-s", size, "-r",
-             std::to_string(int(record.record_hz)), "-i", "-", "-c:v", "libx264", "-pix_fmt", "yuv420p", "-crf", "18",
-             "file:" + record.record_path + ".mp4"},
+            {"ffmpeg",   "-v",       "error",
+             "-y",       "-f",       "rawvideo",
+             "-pix_fmt", "rgba",     "-s",
+             size,       "-r",       std::to_string(int(record.record_hz)),
+             "-i",       "-",        "-c:v",
+             "libx264",  "-pix_fmt", "yuv420p",
+             "-crf",     "18",       "file:" + record.record_path + ".mp4"},
             &error);
         if (record.movie_failed) {
             SDL_Log("recorded: no movie, ffmpeg can't be started: %s", error.c_str());
@@ -56,9 +62,12 @@ void App::prepare_capture(int height) {
     sequence.rows_end = height;
     if (sequence.shot_row_first >= 0) {
         const render::Placement& picture = renderer.placement();
-        const auto row_of = [&](int line) { return picture.y + line * picture.height / render::kScreenHeight; };
+        const auto row_of = [&](int line) {
+            return picture.y + line * picture.height / render::kScreenHeight;
+        };
         sequence.rows_first = std::clamp(row_of(sequence.shot_row_first), 0, height);
-        sequence.rows_end = std::clamp(row_of(sequence.shot_row_last + 1), sequence.rows_first, height);
+        sequence.rows_end =
+            std::clamp(row_of(sequence.shot_row_last + 1), sequence.rows_first, height);
     }
     if (!record.recording) device->set_capture(true, sequence.rows_first, sequence.rows_end);
 }
@@ -97,10 +106,12 @@ void App::write_sequence() {
     }
     const render::Placement& picture = renderer.placement();
     std::fprintf(index,
-                 "window %d %d rows %d %d picture %d %d %d %d view_w %d scene %d %d %d driver %s refresh %.3f art %d shader %s\n",
-                 width, rows, sequence.rows_first, sequence.rows_first + rows, picture.x, picture.y, picture.width,
-                 picture.height, picture_width(), picture.scene_scale, picture.scene_width, picture.scene_height,
-                 device->name(), pacing.display_hz, art_in_use() == Art::Original ? 8 : 16,
+                 "window %d %d rows %d %d picture %d %d %d %d view_w %d scene %d %d %d driver %s "
+                 "refresh %.3f art %d shader %s\n",
+                 width, rows, sequence.rows_first, sequence.rows_first + rows, picture.x, picture.y,
+                 picture.width, picture.height, picture_width(), picture.scene_scale,
+                 picture.scene_width, picture.scene_height, device->name(), pacing.display_hz,
+                 art_in_use() == Art::Original ? 8 : 16,
                  settings.shader.empty() ? "none" : settings.shader.c_str());
     for (size_t i = 0; i < sequence.shots.size(); i++) {
         std::fprintf(index, "%zu %u %.4f\n", i, sequence.shots[i].number, sequence.shots[i].alpha);
@@ -109,7 +120,8 @@ void App::write_sequence() {
 
     for (size_t i = 0; i < captures.size(); i++) {
         gfx::Capture& capture = captures[i];
-        if (capture.w != width || capture.h != rows || capture.pixels.size() != size_t(width) * size_t(rows)) {
+        if (capture.w != width || capture.h != rows ||
+            capture.pixels.size() != size_t(width) * size_t(rows)) {
             SDL_Log("TB_SHOT_SEQ: picture %zu skipped (the window's size changed)", i);
             continue;
         }
@@ -117,10 +129,11 @@ void App::write_sequence() {
         std::snprintf(name, sizeof name, "/seq_%05zu.png", i);
         swap_red_and_blue(capture.pixels);
         const std::string path = sequence.shot_dir + name;
-        if (!write_png(path, capture.pixels.data(), width, rows, false)) SDL_Log("TB_SHOT_SEQ: can't write %s", path.c_str());
+        if (!write_png(path, capture.pixels.data(), width, rows, false))
+            SDL_Log("TB_SHOT_SEQ: can't write %s", path.c_str());
     }
-    SDL_Log("TB_SHOT_SEQ: %zu pictures (%dx%d, window rows %d-%d) in %s", captures.size(), width, rows, sequence.rows_first,
-            sequence.rows_first + rows - 1, sequence.shot_dir.c_str());
+    SDL_Log("TB_SHOT_SEQ: %zu pictures (%dx%d, window rows %d-%d) in %s", captures.size(), width,
+            rows, sequence.rows_first, sequence.rows_first + rows - 1, sequence.shot_dir.c_str());
 }
 
 // Shows the window's picture and measures how long the screen made us wait.
@@ -154,14 +167,16 @@ void App::present(uint32_t number, bool new_picture, float alpha) {
     if (sequence.shoot_now) keep_capture(number, alpha);
     if (record.recording && record.rec_jolt_period > 0) {
         // Nothing is presented for real, so the wait is made up as well.
-        const bool jolt = int64_t(frame_count % uint64_t(record.rec_jolt_period)) == record.rec_jolt_period - 2;
+        const bool jolt =
+            int64_t(frame_count % uint64_t(record.rec_jolt_period)) == record.rec_jolt_period - 2;
         pacing.present_wait = jolt ? 0 : 800 / record.record_hz;
     }
     hold_to_test_cap();
 
     if (new_picture) {
         pictures_counted++;
-        if (!written_marker.empty() && ++marker_pictures == kMarkerPictures) remove_marker("180 pictures shown");
+        if (!written_marker.empty() && ++marker_pictures == kMarkerPictures)
+            remove_marker("180 pictures shown");
     }
     const double now = double(SDL_GetTicks()) / 1000;
     if (now - fps_updated_at >= 0.5) {

@@ -11,7 +11,8 @@ constexpr uint64_t kQuitWithIrisMs = 650;
 }  // namespace
 
 uint64_t App::now_ms() const {
-    return record.recording ? uint64_t(double(frame_count) * 1000 / record.record_hz) : SDL_GetTicks();
+    return record.recording ? uint64_t(double(frame_count) * 1000 / record.record_hz)
+                            : SDL_GetTicks();
 }
 
 void App::start_iris(float x, float y) {
@@ -24,15 +25,18 @@ void App::start_iris(float x, float y) {
 void App::quit(bool from_menu) {
     if (quit_at != 0) return;
     static const bool older_rule = env_number("TB_QUIT_IRIS_OLD") != 0;
-    const bool title_with_pack = !from_menu && settings.art > 0 && (pack.holds_anything() || pack_hd.holds_anything());
+    const bool title_with_pack =
+        !from_menu && settings.art > 0 && (pack.holds_anything() || pack_hd.holds_anything());
     if (!have_game || iris != Iris::None || (older_rule && !title_with_pack)) {
         quit_at = now_ms() + kQuitMs;
         return;
     }
     quit_iris = true;
     menus[0].open = false;
-    if (older_rule) start_iris(28, 134);
-    else start_iris(128, 96);
+    if (older_rule)
+        start_iris(28, 134);
+    else
+        start_iris(128, 96);
     quit_at = now_ms() + kQuitWithIrisMs;
 }
 

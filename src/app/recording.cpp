@@ -1,15 +1,15 @@
 #include "app/recording.h"
 
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
 #include "app/app.h"
 #include "base/bytes.h"
 #include "base/env.h"
 #include "base/safe_file.h"
 #include "game/rom.h"
-
-#include <algorithm>
-#include <cmath>
-#include <cstdio>
-#include <cstdlib>
 
 namespace {
 
@@ -17,8 +17,8 @@ constexpr size_t kLargestMovieInput = 64 * 1024 * 1024;
 
 // Every n-th refresh and the one after it take times of their own: "n:a:b", in ms.
 void read_jolt(const std::string& text, Recording& record) {
-    const int read = std::sscanf(text.c_str(), "%d:%lf:%lf", &record.rec_jolt_period, &record.rec_jolt_a,
-                                 &record.rec_jolt_b);
+    const int read = std::sscanf(text.c_str(), "%d:%lf:%lf", &record.rec_jolt_period,
+                                 &record.rec_jolt_a, &record.rec_jolt_b);
     if (read != 3) record.rec_jolt_period = 0;
 }
 
@@ -35,7 +35,8 @@ void read_movie_input(const std::string& text, Recording& record) {
     record.movie_start = std::atoll(text.c_str() + colon + 1);
 }
 
-void read_picture_sequence(const std::string& text, const std::string& data_dir, PictureSequence& sequence) {
+void read_picture_sequence(const std::string& text, const std::string& data_dir,
+                           PictureSequence& sequence) {
     unsigned first = 0;
     int count = 0;
     int length = 0;
@@ -44,7 +45,8 @@ void read_picture_sequence(const std::string& text, const std::string& data_dir,
     sequence.shot_first = first;
     sequence.shot_count = count;
     sequence.shot_dir = text[length] == ':' ? text.substr(length + 1) : data_dir + "shot_seq";
-    SDL_Log("TB_SHOT_SEQ: %d pictures from game frame %u into %s", count, first, sequence.shot_dir.c_str());
+    SDL_Log("TB_SHOT_SEQ: %d pictures from game frame %u into %s", count, first,
+            sequence.shot_dir.c_str());
 
     const std::string rows = env_text("TB_SHOT_SEQ_ROWS").value_or("");
     int& top = sequence.shot_row_first;
@@ -60,7 +62,8 @@ void read_recording_switches(App& app) {
         record.recording = true;
         record.record_path = *path;
     }
-    if (const auto text = env_text("TB_SHOT_SEQ")) read_picture_sequence(*text, app.data_dir, app.sequence);
+    if (const auto text = env_text("TB_SHOT_SEQ"))
+        read_picture_sequence(*text, app.data_dir, app.sequence);
     record.record_frames = int64_t(env_number("TB_RECORD_FRAMES"));
     if (record.recording) {
         const double hz = env_number("TB_REC_HZ");
@@ -99,7 +102,8 @@ uint64_t Recording::sound_place(uint64_t count) const {
 void Recording::mix(uint64_t place, const std::vector<int16_t>& samples) {
     if (rec_sound.size() < place + samples.size()) rec_sound.resize(place + samples.size());
     for (size_t i = 0; i < samples.size(); i++) {
-        rec_sound[place + i] = int16_t(std::clamp(rec_sound[place + i] + samples[i], INT16_MIN, INT16_MAX));
+        rec_sound[place + i] =
+            int16_t(std::clamp(rec_sound[place + i] + samples[i], INT16_MIN, INT16_MAX));
     }
 }
 
@@ -138,11 +142,15 @@ void finish_recording(App& app) {
     Recording& record = app.record;
     if (!record.recording) return;
     const double seconds = std::max(record.screen_time, 1e-9);
-    SDL_Log("recorded: %ld refreshes, %.3f s of the screen's time, %ld game frames run (%.3f a second), "
-            "%zu sound samples made (%.1f a second), pacing switched %d times, by the clock at the end %d",
-            long(app.frame_count), record.screen_time, long(record.frames_run_total),
-            double(record.frames_run_total) / seconds, size_t(record.sound_frames_made),
-            double(record.sound_frames_made) / seconds, app.pacing.pacing_switches, int(app.pacing.by_clock));
+    SDL_Log(
+        "recorded: %ld refreshes, %.3f s of the screen's time, %ld game frames run (%.3f a "
+        "second), "
+        "%zu sound samples made (%.1f a second), pacing switched %d times, by the clock at the end "
+        "%d",
+        long(app.frame_count), record.screen_time, long(record.frames_run_total),
+        double(record.frames_run_total) / seconds, size_t(record.sound_frames_made),
+        double(record.sound_frames_made) / seconds, app.pacing.pacing_switches,
+        int(app.pacing.by_clock));
     const std::string path = record.record_path + ".wav";
     if (!write_wav(path, record.rec_sound)) SDL_Log("recorded: can't write %s", path.c_str());
 }

@@ -5,40 +5,40 @@
 // writes PNG pictures; it works with and without TB_RECORD.
 #pragma once
 
-#include "gfx/device.h"
-#include "platform/platform.h"
-
 #include <cstdint>
 #include <string>
 #include <vector>
+
+#include "gfx/device.h"
+#include "platform/platform.h"
 
 struct App;
 
 struct Recording {
     bool recording = false;
-    std::string record_path;          // without extension
-    platform::Child movie_pipe;       // the encoder, started with the first picture
-    bool movie_failed = false;        // it could not be started, or went away: said once
-    std::vector<int16_t> rec_sound;   // stereo pairs
-    uint64_t rec_sound_pos = 0;       // index of the next sound
-    int64_t record_frames = 0;        // refreshes after which the program ends, 0 for none
+    std::string record_path;         // without extension
+    platform::Child movie_pipe;      // the encoder, started with the first picture
+    bool movie_failed = false;       // it could not be started, or went away: said once
+    std::vector<int16_t> rec_sound;  // stereo pairs
+    uint64_t rec_sound_pos = 0;      // index of the next sound
+    int64_t record_frames = 0;       // refreshes after which the program ends, 0 for none
     double record_hz = 60.0;
-    double screen_time = 0;           // simulated seconds
+    double screen_time = 0;  // simulated seconds
     uint64_t frames_run_total = 0;
     uint64_t sound_frames_made = 0;
 
     // Faults of a screen, played on the simulated clock.
-    int rec_miss = 0;                 // every n-th refresh is missed
-    int rec_jolt_period = 0;          // every n-th refresh lasts a ms, the one after it b ms
+    int rec_miss = 0;         // every n-th refresh is missed
+    int rec_jolt_period = 0;  // every n-th refresh lasts a ms, the one after it b ms
     double rec_jolt_a = 0;
     double rec_jolt_b = 0;
-    double rec_present[2] = {0, 0};   // each refresh lasts a chance time between the two
+    double rec_present[2] = {0, 0};  // each refresh lasts a chance time between the two
     uint32_t present_seed = 12345;
 
     // A recorded input file: one pad byte for each game frame, bit 7 for pause.
     std::vector<uint8_t> movie_input;
     int64_t movie_start = -1;
-    int64_t movie_base = -1;          // the game frame of its first byte
+    int64_t movie_base = -1;  // the game frame of its first byte
 
     // Seconds that refresh number `count` lasts.
     double refresh_seconds(uint64_t count);
@@ -53,15 +53,15 @@ struct Recording {
 // The picture sequence of TB_SHOT_SEQ.
 struct PictureSequence {
     bool shot_seq = false;
-    uint32_t shot_first = 0;          // game frame
+    uint32_t shot_first = 0;  // game frame
     int shot_count = 0;
-    int shot_row_first = -1;          // console lines, -1 for the whole picture
+    int shot_row_first = -1;  // console lines, -1 for the whole picture
     int shot_row_last = -1;
     std::string shot_dir;
 
-    bool shoot_now = false;           // the picture being drawn belongs to it
+    bool shoot_now = false;  // the picture being drawn belongs to it
     bool done = false;
-    int rows_first = 0;               // window rows
+    int rows_first = 0;  // window rows
     int rows_end = 0;
     struct Shot {
         uint32_t number;

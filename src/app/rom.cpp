@@ -1,20 +1,22 @@
 // Finding and taking the player's ROM.
 
-#include "app/app.h"
-#include "base/safe_file.h"
-#include "console/menu_sounds.h"
 #include "game/rom.h"
-#include "text/msgtext.h"
-#include "text/texts.h"
 
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <mutex>
 
+#include "app/app.h"
+#include "base/safe_file.h"
+#include "console/menu_sounds.h"
+#include "text/msgtext.h"
+#include "text/texts.h"
+
 namespace {
 
-// The game's letters lie one after the other in the ROM: 16 glyphs from the space on, then 43 from "0" on.
+// The game's letters lie one after the other in the ROM: 16 glyphs from the space on, then 43 from
+// "0" on.
 constexpr size_t kFontPunctuation = 0xB305;
 constexpr size_t kFontMain = 0xB385;
 constexpr size_t kFontEnd = 46302;
@@ -35,7 +37,8 @@ void add_rom_files(const std::string& folder, std::vector<std::string>& candidat
 std::string copy_name(const std::string& path) {
     const std::string name = path.substr(path.find_last_of("/\\") + 1);
     const bool usable = !name.empty() && name != "." && name != ".." &&
-                        std::none_of(name.begin(), name.end(), [](unsigned char c) { return c < ' ' || c == 0x7F; });
+                        std::none_of(name.begin(), name.end(),
+                                     [](unsigned char c) { return c < ' ' || c == 0x7F; });
     return usable ? name : kFallbackName;
 }
 
@@ -128,7 +131,8 @@ void App::take_rom(const std::string& path) {
 
 // With a portable data folder the ROM travels along; otherwise it stays where the player keeps it.
 // Returns the path to remember.
-std::string App::keep_rom_copy(const std::string& path, const std::vector<uint8_t>& bytes, const std::string& name) {
+std::string App::keep_rom_copy(const std::string& path, const std::vector<uint8_t>& bytes,
+                               const std::string& name) {
     const std::string folder = data_dir + "roms/";
     if (!portable || path.starts_with(folder)) return path;
 
@@ -151,8 +155,10 @@ std::atomic<bool> picker_open = false;
 void SDLCALL on_rom_picked(void*, const char* const* list, int) {
     const std::lock_guard lock(picked_mutex);
     if (!list) {
-        SDL_Log("ROM: the file picker failed: %s (drop the ROM on the window, or put it in a roms folder)",
-                SDL_GetError());
+        SDL_Log(
+            "ROM: the file picker failed: %s (drop the ROM on the window, or put it in a roms "
+            "folder)",
+            SDL_GetError());
     } else if (*list) {
         picked_path = *list;
     }
@@ -161,7 +167,9 @@ void SDLCALL on_rom_picked(void*, const char* const* list, int) {
 
 }  // namespace
 
-bool App::picking_rom() const { return picker_open; }
+bool App::picking_rom() const {
+    return picker_open;
+}
 
 void App::open_rom_picker() {
     static constexpr SDL_DialogFileFilter kFilters[] = {{"ROM", "sms;zip"}};

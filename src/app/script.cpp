@@ -60,7 +60,8 @@ void Script::parse(const std::string& text) {
         const int hold = take_hold(action);
         if (action.starts_with("Pad=") || action.starts_with("Pad2=")) {
             script_events.push_back({frame, action + "*" + std::to_string(hold)});
-        } else if (action.starts_with("Click=") || action.starts_with("Drop=") || action.starts_with("Unplug=")) {
+        } else if (action.starts_with("Click=") || action.starts_with("Drop=") ||
+                   action.starts_with("Unplug=")) {
             script_events.push_back({frame, action});
         } else if (const SDL_Scancode scancode = SDL_GetScancodeFromName(action.c_str())) {
             script_keys.push_back({frame, scancode});
@@ -128,14 +129,16 @@ void Script::press_pad(int64_t frame, int which, const std::string& name, int ho
         pad.joystick = SDL_OpenJoystick(pad.id);
         if (!pad.joystick) return;
         pad_ids_.push_back(pad.id);
-        for (const SDL_GamepadAxis trigger : {SDL_GAMEPAD_AXIS_LEFT_TRIGGER, SDL_GAMEPAD_AXIS_RIGHT_TRIGGER}) {
+        for (const SDL_GamepadAxis trigger :
+             {SDL_GAMEPAD_AXIS_LEFT_TRIGGER, SDL_GAMEPAD_AXIS_RIGHT_TRIGGER}) {
             change_pad({frame, which, SDL_GAMEPAD_BUTTON_INVALID, trigger, false});
         }
         frame++;  // the program opens the new pad first, or it would miss the press
     }
     PadChange change = {frame, which, SDL_GetGamepadButtonFromString(name.c_str()),
                         SDL_GetGamepadAxisFromString(name.c_str()), true};
-    const bool trigger = change.axis == SDL_GAMEPAD_AXIS_LEFT_TRIGGER || change.axis == SDL_GAMEPAD_AXIS_RIGHT_TRIGGER;
+    const bool trigger = change.axis == SDL_GAMEPAD_AXIS_LEFT_TRIGGER ||
+                         change.axis == SDL_GAMEPAD_AXIS_RIGHT_TRIGGER;
     if (change.button == SDL_GAMEPAD_BUTTON_INVALID && !trigger) return;
     pad_changes_.push_back(change);
     change.frame += hold;
@@ -149,7 +152,8 @@ void Script::change_pad(const PadChange& change) const {
     if (change.button != SDL_GAMEPAD_BUTTON_INVALID) {
         SDL_SetJoystickVirtualButton(joystick, change.button, change.down);
     } else {
-        SDL_SetJoystickVirtualAxis(joystick, change.axis, change.down ? SDL_JOYSTICK_AXIS_MAX : SDL_JOYSTICK_AXIS_MIN);
+        SDL_SetJoystickVirtualAxis(joystick, change.axis,
+                                   change.down ? SDL_JOYSTICK_AXIS_MAX : SDL_JOYSTICK_AXIS_MIN);
     }
 }
 

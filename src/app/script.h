@@ -41,7 +41,7 @@ struct Script {
     // The keyboard as the program sees it: the real one and the script's held keys.
     const uint8_t* keyboard_state();
 
-private:
+  private:
     struct Pad {
         SDL_JoystickID id = 0;
         SDL_Joystick* joystick = nullptr;

@@ -1,7 +1,5 @@
 #include "app/settings.h"
 
-#include "base/safe_file.h"
-
 #include <algorithm>
 #include <climits>
 #include <cmath>
@@ -11,6 +9,8 @@
 #include <initializer_list>
 #include <iterator>
 #include <string_view>
+
+#include "base/safe_file.h"
 
 namespace {
 
@@ -31,6 +31,7 @@ constexpr NumberSetting on_or_off(const char* key, int Settings::*member) {
     return {key, member, 0, 1, Outside::Default, 1};
 }
 
+// clang-format off
 constexpr NumberSetting kNumbers[] = {
     // key           member                    lowest highest outside      fallback
     {"widescreen",   &Settings::widescreen,    0, 5,   Outside::Limit,   0},
@@ -66,10 +67,12 @@ constexpr NumberSetting kNumbers[] = {
     on_or_off("arena_enemies", &Settings::arena_enemies),
     on_or_off("food", &Settings::food),
 };
+// clang-format on
 
 const NumberSetting* find_number(std::string_view key) {
-    const auto found = std::find_if(std::begin(kNumbers), std::end(kNumbers),
-                                    [&](const NumberSetting& setting) { return key == setting.key; });
+    const auto found =
+        std::find_if(std::begin(kNumbers), std::end(kNumbers),
+                     [&](const NumberSetting& setting) { return key == setting.key; });
     return found == std::end(kNumbers) ? nullptr : found;
 }
 
@@ -121,36 +124,51 @@ void read_binding_list(const std::string& text, bool keyboard, BindingList& list
 
 // Reads one file. It remembers what only matters until the last line has been read.
 class Reader {
-public:
+  public:
     explicit Reader(Settings& settings) : settings_(settings) {}
 
     void line(const std::string& key, const std::string& value) {
-        if (key == "rom") settings_.rom = value;
-        else if (key == "language") settings_.language = value;
-        else if (key == "shader") settings_.shader = value;
-        else if (key == "strength") settings_.strength = std::strtof(value.c_str(), nullptr);
-        else if (key.starts_with("param.")) settings_.params[key.substr(6)] = std::strtof(value.c_str(), nullptr);
-        else if (const NumberSetting* setting = find_number(key)) number(*setting, to_int(value));
-        else if (key == "preset0") preset(0, value);
-        else if (key == "preset1") preset(1, value);
-        else if (key == "wide_per_art") wide_per_art_ = to_int(value) != 0;
-        else if (key == "pad_by_name") pad_by_name_ = to_int(value) != 0;
-        else if (key == "shake") shake_off_ = to_int(value) == 0;
-        else if (key == "hud_lives" || key == "hud_money") old_hud_ = std::max(old_hud_, int(to_int(value) != 0));
-        else bindings_and_pads(key, value);
+        if (key == "rom")
+            settings_.rom = value;
+        else if (key == "language")
+            settings_.language = value;
+        else if (key == "shader")
+            settings_.shader = value;
+        else if (key == "strength")
+            settings_.strength = std::strtof(value.c_str(), nullptr);
+        else if (key.starts_with("param."))
+            settings_.params[key.substr(6)] = std::strtof(value.c_str(), nullptr);
+        else if (const NumberSetting* setting = find_number(key))
+            number(*setting, to_int(value));
+        else if (key == "preset0")
+            preset(0, value);
+        else if (key == "preset1")
+            preset(1, value);
+        else if (key == "wide_per_art")
+            wide_per_art_ = to_int(value) != 0;
+        else if (key == "pad_by_name")
+            pad_by_name_ = to_int(value) != 0;
+        else if (key == "shake")
+            shake_off_ = to_int(value) == 0;
+        else if (key == "hud_lives" || key == "hud_money")
+            old_hud_ = std::max(old_hud_, int(to_int(value) != 0));
+        else
+            bindings_and_pads(key, value);
     }
 
     // Settles what depends on several lines, and converts files of earlier versions.
     void finish() {
-        if (settings_.arena_time == 4) settings_.arena_time = 0;  // the one length that nobody can choose
+        if (settings_.arena_time == 4)
+            settings_.arena_time = 0;  // the one length that nobody can choose
         if (!hud_read_ && old_hud_ >= 0) settings_.hud = old_hud_;
         finish_presets();
         if (!pad_by_name_) settings_.pad_place.fill(1);
         settings_.use_preset();
-        std::erase_if(settings_.params, [](const auto& param) { return !std::isfinite(param.second); });
+        std::erase_if(settings_.params,
+                      [](const auto& param) { return !std::isfinite(param.second); });
     }
 
-private:
+  private:
     void number(const NumberSetting& setting, int value) {
         settings_.*setting.member = within(setting, value);
         if (setting.member == &Settings::hud) hud_read_ = true;
@@ -158,8 +176,8 @@ private:
 
     void preset(int which, const std::string& value) {
         PicturePreset& p = settings_.preset[which];
-        const int count = std::sscanf(value.c_str(), "%d,%d,%d,%d,%d,%d", &p.art, &p.widescreen, &p.smooth,
-                                      &p.fx3d, &p.hud, &p.shake);
+        const int count = std::sscanf(value.c_str(), "%d,%d,%d,%d,%d,%d", &p.art, &p.widescreen,
+                                      &p.smooth, &p.fx3d, &p.hud, &p.shake);
         if (count > 3) presets_read_ = true;
     }
 
@@ -168,7 +186,8 @@ private:
             read_binding_list(value, true, settings_.keys);
         } else if (key == "pad_buttons") {  // one list for everybody, from older files
             for (int player = 0; player < 4; player++) {
-                if (!buttons_read_[player]) read_binding_list(value, false, settings_.pad_buttons[player]);
+                if (!buttons_read_[player])
+                    read_binding_list(value, false, settings_.pad_buttons[player]);
             }
         } else if (key == "rumble") {
             for (int player = 0; player < 4; player++) {
@@ -222,7 +241,7 @@ private:
 
 // Writes the lines of the file.
 class Writer {
-public:
+  public:
     Writer(FILE* file, const Settings& settings) : file_(file), settings_(settings) {}
 
     // A line break would turn the rest of the text into a setting of its own.
@@ -231,10 +250,12 @@ public:
         std::fprintf(file_, "%s=%s\n", key, one_line ? value.c_str() : "");
     }
     void numbers(std::initializer_list<const char*> keys) {
-        for (const char* key : keys) std::fprintf(file_, "%s=%d\n", key, settings_.*find_number(key)->member);
+        for (const char* key : keys)
+            std::fprintf(file_, "%s=%d\n", key, settings_.*find_number(key)->member);
     }
     void players(const char* name, const std::array<int, 4>& values) {
-        for (int player = 0; player < 4; player++) std::fprintf(file_, "%s%d=%d\n", name, player + 1, values[player]);
+        for (int player = 0; player < 4; player++)
+            std::fprintf(file_, "%s%d=%d\n", name, player + 1, values[player]);
     }
     void write_binding_list(const std::string& key, const BindingList& list) {
         std::fprintf(file_, "%s=", key.c_str());
@@ -244,7 +265,7 @@ public:
         std::fputc('\n', file_);
     }
 
-private:
+  private:
     FILE* file_;
     const Settings& settings_;
 };
@@ -277,7 +298,8 @@ bool Settings::save(const std::string& path) const {
     write.numbers({"integer_scale"});
     for (int mode = 0; mode < 2; mode++) {
         const PicturePreset& p = preset[mode];
-        std::fprintf(file, "preset%d=%d,%d,%d,%d,%d,%d\n", mode, p.art, p.widescreen, p.smooth, p.fx3d, p.hud, p.shake);
+        std::fprintf(file, "preset%d=%d,%d,%d,%d,%d,%d\n", mode, p.art, p.widescreen, p.smooth,
+                     p.fx3d, p.hud, p.shake);
     }
     std::fputs("wide_per_art=1\npad_by_name=1\n", file);
     write.players("pad_place", pad_place);
@@ -285,15 +307,18 @@ bool Settings::save(const std::string& path) const {
     for (int player = 0; player < 4; player++) {
         write.write_binding_list("pad_buttons" + std::to_string(player + 1), pad_buttons[player]);
     }
-    write.numbers({"enhanced", "fullscreen", "show_fps", "volume", "art", "arena", "hud",
-                   "arena_bots", "arena_lives", "arena_enemies", "arena_target", "food",
-                   "arena_cpu", "arena_time", "arena_stage", "arena_teams",
-                   "run_length", "run_interludes", "run_lives", "run_timer", "run_seed_hud", "rewind", "fm_music",
-                   "pack_ask", "fullscreen_chosen", "fps"});
+    write.numbers(
+        {"enhanced",     "fullscreen", "show_fps",       "volume",      "art",
+         "arena",        "hud",        "arena_bots",     "arena_lives", "arena_enemies",
+         "arena_target", "food",       "arena_cpu",      "arena_time",  "arena_stage",
+         "arena_teams",  "run_length", "run_interludes", "run_lives",   "run_timer",
+         "run_seed_hud", "rewind",     "fm_music",       "pack_ask",    "fullscreen_chosen",
+         "fps"});
     if (fullscreen_exclusive != 0) write.numbers({"fullscreen_exclusive"});
     write.players("rumble", rumble);
     write.players("swap_p", swap_p);
-    for (const auto& [name, value] : params) std::fprintf(file, "param.%s=%g\n", name.c_str(), value);
+    for (const auto& [name, value] : params)
+        std::fprintf(file, "param.%s=%g\n", name.c_str(), value);
     return commit_write_temp(file, path);
 }
 
@@ -313,7 +338,8 @@ void Settings::use_preset() {
 
 void Settings::take_new_defaults(BindingList& list, bool keyboard) {
     // L R V B N M C X Z U I O T Y Q H G E
-    static constexpr int kSpareKeys[] = {15, 21, 25, 5, 17, 16, 6, 27, 29, 24, 12, 18, 23, 28, 20, 11, 10, 8};
+    static constexpr int kSpareKeys[] = {15, 21, 25, 5,  17, 16, 6,  27, 29,
+                                         24, 12, 18, 23, 28, 20, 11, 10, 8};
     static constexpr int kSpareButtons[] = {10, 7, 8, 9, 4, kLeftTrigger, kRightTrigger};
     const BindingList& defaults = keyboard ? kDefaultKeys : kDefaultPadButtons;
     const int* spares = keyboard ? kSpareKeys : kSpareButtons;
@@ -330,7 +356,8 @@ void Settings::take_new_defaults(BindingList& list, bool keyboard) {
         list[slot] = defaults[slot];
         if (holder_of(defaults[slot]) == slot) continue;
         list[slot] = -1;
-        const int* spare = std::find_if(spares, spares + spare_count, [&](int code) { return holder_of(code) < 0; });
+        const int* spare = std::find_if(spares, spares + spare_count,
+                                        [&](int code) { return holder_of(code) < 0; });
         if (spare != spares + spare_count) list[slot] = *spare;
     }
 }

@@ -38,7 +38,8 @@ constexpr int kRightTrigger = 33;
 
 // Keys are SDL scancodes.
 constexpr BindingList kDefaultKeys = {82, 81, 80, 79, 29, 27, 40, 6, 6, 43, 63, 64, 65, 41};
-constexpr BindingList kDefaultPadButtons = {11, 12, 13, 14, 2, 0, 6, 3, kLeftTrigger, kRightTrigger, 9, 7, 8, 4};
+constexpr BindingList kDefaultPadButtons = {11, 12, 13, 14, 2, 0, 6, 3, kLeftTrigger, kRightTrigger,
+                                            9,  7,  8,  4};
 
 // The picture choices that each picture mode keeps for itself.
 struct PicturePreset {
@@ -55,21 +56,21 @@ struct Settings {
     std::string rom;                // the ROM to load at the start
     std::string language = "auto";  // or a language's key
     int widescreen = 1;             // 0 4:3, 1 the window's shape, 2 16:10, 3 16:9, 4 21:9, 5 32:9
-    int smooth = 1;                 // motion between the game's frames: 0 off, 1 on fast screens, 2 on
+    int smooth = 1;  // motion between the game's frames: 0 off, 1 on fast screens, 2 on
     int vsync = 1;
-    int fps = 0;                    // pictures a second: 0 the screen's rate, 60 the console's
+    int fps = 0;  // pictures a second: 0 the screen's rate, 60 the console's
     std::string shader = "sharp";
-    int fx3d = 1;                   // shadows
-    float strength = 0.5f;          // kept for the file's sake: the picture always uses 0.5
+    int fx3d = 1;           // shadows
+    float strength = 0.5f;  // kept for the file's sake: the picture always uses 0.5
     int integer_scale = 0;
-    int enhanced = 1;               // the picture mode: 0 original, 1 remastered
+    int enhanced = 1;  // the picture mode: 0 original, 1 remastered
     std::array<PicturePreset, 2> preset = {{{0, 1, 0, 0, 0, 0}, {1, 1, 1, 1, 1, 1}}};
     // 1: the player's changed buttons name places on the pad, whatever is printed on them.
     std::array<int, 4> pad_place = {0, 0, 0, 0};
-    int art = 1;                    // 0 the console's own, 1 the 16-bit pack, 2 the HD pack
+    int art = 1;  // 0 the console's own, 1 the 16-bit pack, 2 the HD pack
     int fullscreen = 0;
-    int fullscreen_chosen = 0;      // the player has chosen; before that a handheld starts fullscreen
-    int fullscreen_exclusive = 0;   // 1: the system's own fullscreen in place of a borderless window
+    int fullscreen_chosen = 0;  // the player has chosen; before that a handheld starts fullscreen
+    int fullscreen_exclusive = 0;  // 1: the system's own fullscreen in place of a borderless window
     int show_fps = 0;
     int volume = 100;
     int fm_music = 0;
@@ -77,8 +78,8 @@ struct Settings {
     std::array<int, 4> swap_p = {0, 0, 0, 0};  // punch and jump change places
     int shake = 1;
     BindingList keys = kDefaultKeys;
-    std::array<BindingList, 4> pad_buttons = {kDefaultPadButtons, kDefaultPadButtons, kDefaultPadButtons,
-                                              kDefaultPadButtons};
+    std::array<BindingList, 4> pad_buttons = {kDefaultPadButtons, kDefaultPadButtons,
+                                              kDefaultPadButtons, kDefaultPadButtons};
     std::array<int, 4> rumble = {1, 1, 1, 1};
     int rewind = 1;
     int run_seed_hud = 1;
@@ -89,11 +90,11 @@ struct Settings {
     int arena_enemies = 0;
     int arena_target = 20;
     int arena_cpu = 1;
-    int arena_time = 0;             // minutes, 0 without a limit
+    int arena_time = 0;  // minutes, 0 without a limit
     int arena_stage = 0;
     int arena_teams = 0;
     int food = 0;
-    int pack_ask = 0;               // the art pack at a start: 0 make it, 1 ask first, 2 leave it
+    int pack_ask = 0;  // the art pack at a start: 0 make it, 1 ask first, 2 leave it
     int run_length = 12;
     int run_interludes = 1;
     int run_lives = 3;

@@ -1,9 +1,9 @@
 // The sound device, with one stream for the game and one for the menus.
 
+#include <algorithm>
+
 #include "app/app.h"
 #include "console/menu_sounds.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -12,10 +12,12 @@ constexpr int kBytesPerFrame = 4;
 constexpr int kFastForwardSqueeze = 4;
 
 // A stream that plays on `device`, or null with the reason in SDL_GetError().
-SDL_AudioStream* open_stream(SDL_AudioDeviceID device, SDL_AudioStreamCallback callback, void* user) {
+SDL_AudioStream* open_stream(SDL_AudioDeviceID device, SDL_AudioStreamCallback callback,
+                             void* user) {
     SDL_AudioStream* stream = SDL_CreateAudioStream(&kSoundFormat, &kSoundFormat);
     if (!stream) return nullptr;
-    if ((!callback || SDL_SetAudioStreamGetCallback(stream, callback, user)) && SDL_BindAudioStream(device, stream)) {
+    if ((!callback || SDL_SetAudioStreamGetCallback(stream, callback, user)) &&
+        SDL_BindAudioStream(device, stream)) {
         return stream;
     }
     SDL_DestroyAudioStream(stream);
@@ -23,13 +25,13 @@ SDL_AudioStream* open_stream(SDL_AudioDeviceID device, SDL_AudioStreamCallback c
 }
 
 class StreamLock {
-public:
+  public:
     explicit StreamLock(SDL_AudioStream* stream) : stream_(stream) { SDL_LockAudioStream(stream); }
     ~StreamLock() { SDL_UnlockAudioStream(stream_); }
     StreamLock(const StreamLock&) = delete;
     StreamLock& operator=(const StreamLock&) = delete;
 
-private:
+  private:
     SDL_AudioStream* stream_;
 };
 

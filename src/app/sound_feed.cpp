@@ -1,17 +1,17 @@
 #include "app/sound_feed.h"
 
-#include "app/app.h"
-#include "base/env.h"
-
 #include <algorithm>
 #include <cmath>
 
+#include "app/app.h"
+#include "base/env.h"
+
 namespace {
 
-constexpr int kFadeFrames = 240;          // 5 ms: short enough not to be noticed, long enough not to click
-constexpr float kTargetStep = 1200.0f;    // more sound is kept waiting after each gap
+constexpr int kFadeFrames = 240;  // 5 ms: short enough not to be noticed, long enough not to click
+constexpr float kTargetStep = 1200.0f;  // more sound is kept waiting after each gap
 constexpr float kHighestTarget = 3840.0f;
-constexpr float kTargetDecay = 0.002f;    // for each sample frame played without a gap
+constexpr float kTargetDecay = 0.002f;  // for each sample frame played without a gap
 
 }  // namespace
 
@@ -27,7 +27,8 @@ SoundFeed::Plan SoundFeed::prepare(int queued, int16_t* samples, int frames, int
 
     int silence = 0;
     if (faded) {
-        const float after = float(queued + frames - per_frame);  // left when one game frame has been played
+        const float after =
+            float(queued + frames - per_frame);  // left when one game frame has been played
         float wanted = target;
         if (started) wanted = std::min(kHighestTarget, std::max(after, wanted + kTargetStep));
         target = std::max(min_target, wanted);

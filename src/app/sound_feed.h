@@ -17,8 +17,8 @@ constexpr int kSoundRate = 48000;
 struct SoundFeed {
     int16_t last_left = 0;
     int16_t last_right = 0;
-    bool faded = true;             // silent now: the next sound fades in
-    float target = 1440.0f;        // sample frames that should wait in the queue
+    bool faded = true;       // silent now: the next sound fades in
+    float target = 1440.0f;  // sample frames that should wait in the queue
     float min_target = 1440.0f;
     std::atomic<bool> started = false;
     std::atomic<int> underruns = 0;

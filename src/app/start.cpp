@@ -2,14 +2,14 @@
 
 #include "app/start.h"
 
+#include <cstdio>
+#include <cstring>
+
 #include "app/app.h"
 #include "app/data_folder.h"
 #include "base/env.h"
 #include "game/rom.h"
 #include "text/texts.h"
-
-#include <cstdio>
-#include <cstring>
 
 namespace {
 
@@ -19,14 +19,22 @@ constexpr size_t kLargestStamp = 64 * 1024 * 1024;
 // false with a message shown, else what is missing in *missing.
 bool start_sdl(std::string* missing) {
     SDL_SetHint("SDL_JOYSTICK_HIDAPI", "0");
+    if (env_number("TB_AUDIO_INIT_OLD") != 0) {  // all at once, or nothing
+        if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_AUDIO | SDL_INIT_GAMEPAD)) return true;
+        std::fprintf(stderr, "SDL: %s\n", SDL_GetError());
+        return false;
+    }
     if (!SDL_Init(SDL_INIT_VIDEO)) {
         const std::string why = SDL_GetError();
         std::fprintf(stderr, "SDL: %s\n", why.c_str());
-        SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, kTitle, tr::fill(tr::GFX_FAILED, {{"why", why}}).c_str(), nullptr);
+        SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, kTitle,
+                                 tr::fill(tr::GFX_FAILED, {{"why", why}}).c_str(), nullptr);
         return false;
     }
-    if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) *missing += std::string("no sound (") + SDL_GetError() + ") ";
-    if (!SDL_InitSubSystem(SDL_INIT_GAMEPAD)) *missing += std::string("no controllers (") + SDL_GetError() + ")";
+    if (!SDL_InitSubSystem(SDL_INIT_AUDIO))
+        *missing += std::string("no sound (") + SDL_GetError() + ") ";
+    if (!SDL_InitSubSystem(SDL_INIT_GAMEPAD))
+        *missing += std::string("no controllers (") + SDL_GetError() + ")";
     return true;
 }
 
@@ -37,8 +45,10 @@ void open_data_folder(App& app, const std::string& own_folder, const std::string
     app.data_dir = folder.path;
     app.portable = folder.portable;
     open_log(app.data_dir);
-    SDL_Log("Tavi Brek recomp, data folder %s%s", app.data_dir.c_str(), app.portable ? " (portable)" : "");
-    SDL_Log("system: %d logical CPUs, %d MB RAM, %s", SDL_GetNumLogicalCPUCores(), SDL_GetSystemRAM(), SDL_GetPlatform());
+    SDL_Log("Tavi Brek recomp, data folder %s%s", app.data_dir.c_str(),
+            app.portable ? " (portable)" : "");
+    SDL_Log("system: %d logical CPUs, %d MB RAM, %s", SDL_GetNumLogicalCPUCores(),
+            SDL_GetSystemRAM(), SDL_GetPlatform());
     if (!missing.empty()) SDL_Log("SDL: %s: the game goes on without", missing.c_str());
 }
 
@@ -47,7 +57,9 @@ void choose_language(const std::string& setting) {
     int count = 0;
     SDL_Locale** preferred = SDL_GetPreferredLocales(&count);
     for (int i = 0; i < count; i++) {
-        if (preferred[i]->language) locales.emplace_back(preferred[i]->language, preferred[i]->country ? preferred[i]->country : "");
+        if (preferred[i]->language)
+            locales.emplace_back(preferred[i]->language,
+                                 preferred[i]->country ? preferred[i]->country : "");
     }
     SDL_free(preferred);
     tr::set_system_locales(std::move(locales));
@@ -61,7 +73,8 @@ void read_settings(App& app) {
     app.settings_path = app.data_dir + "settings.ini";
     settings.load(app.settings_path);
     if (settings.vsync == 0 && env_number("TB_FPS_MENU_OLD") == 0) {
-        settings.vsync = 1;  // a choice for one evening: nobody should keep a torn picture by accident
+        settings.vsync =
+            1;  // a choice for one evening: nobody should keep a torn picture by accident
         settings.fps = 0;
     }
     if (settings.fullscreen_chosen == 0 && on_handheld()) {
@@ -72,12 +85,13 @@ void read_settings(App& app) {
 }
 
 // A pack lies beside the program or in the data folder. One that another build made is passed over.
-void load_art_pack(const std::string& name, const std::string& own_folder, const std::string& data_dir,
-                   render::ArtPack& pack) {
+void load_art_pack(const std::string& name, const std::string& own_folder,
+                   const std::string& data_dir, render::ArtPack& pack) {
     for (const std::string& folder : {own_folder, data_dir}) {
         const std::string path = folder + name;
         std::vector<uint8_t> stamp;
-        if (game::read_file(path + ".id", stamp, kLargestStamp) && std::string(stamp.begin(), stamp.end()) != kBuildId) {
+        if (game::read_file(path + ".id", stamp, kLargestStamp) &&
+            std::string(stamp.begin(), stamp.end()) != kBuildId) {
             continue;
         }
         if (!pack.load(path, nullptr)) continue;
@@ -89,8 +103,8 @@ void load_art_pack(const std::string& name, const std::string& own_folder, const
 
 // The size that a developer asked for. False without one.
 bool wanted_window_size(int* width, int* height) {
-    return std::sscanf(env_text("TB_WINDOW").value_or("").c_str(), "%dx%d", width, height) == 2 && *width >= 1 &&
-           *height >= 1;
+    return std::sscanf(env_text("TB_WINDOW").value_or("").c_str(), "%dx%d", width, height) == 2 &&
+           *width >= 1 && *height >= 1;
 }
 
 bool open_window(App& app) {
@@ -99,22 +113,27 @@ bool open_window(App& app) {
     const bool sized = wanted_window_size(&width, &height);
     if (!app.open_graphics(width, height)) return false;
     if (env_number("TB_ACQUIRE_LATE") != 0) app.device->set_acquire_late(true);
-    if (env_is_set("TB_PACE_LOG") || env_is_set("TB_DISPLAY_INFO")) platform::log_screen(app.window, "at the start");
+    if (env_is_set("TB_PACE_LOG") || env_is_set("TB_DISPLAY_INFO"))
+        platform::log_screen(app.window, "at the start");
 
     app.read_display_hz();
-    if (const SDL_DisplayMode* mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(app.window))) {
-        SDL_Log("display: %dx%d at %.2f Hz, scale %.2f", mode->w, mode->h, mode->refresh_rate, mode->pixel_density);
+    if (const SDL_DisplayMode* mode =
+            SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(app.window))) {
+        SDL_Log("display: %dx%d at %.2f Hz, scale %.2f", mode->w, mode->h, mode->refresh_rate,
+                mode->pixel_density);
     }
     int pixel_width = 0;
     int pixel_height = 0;
     SDL_GetWindowSize(app.window, &width, &height);
     SDL_GetWindowSizeInPixels(app.window, &pixel_width, &pixel_height);
-    SDL_Log("window: %dx%d points, %dx%d pixels (density %.2f)", width, height, pixel_width, pixel_height,
-            SDL_GetWindowPixelDensity(app.window));
+    SDL_Log("window: %dx%d points, %dx%d pixels (density %.2f)", width, height, pixel_width,
+            pixel_height, SDL_GetWindowPixelDensity(app.window));
 
-    if (env_is_set("TB_FULLSCREEN")) app.set_fullscreen(env_number("TB_FULLSCREEN") != 0);
-    else if (app.settings.fullscreen != 0) app.set_fullscreen(true);
-    SDL_RaiseWindow(app.window);
+    if (env_is_set("TB_FULLSCREEN"))
+        app.set_fullscreen(env_number("TB_FULLSCREEN") != 0);
+    else if (app.settings.fullscreen != 0)
+        app.set_fullscreen(true);
+    if (env_number("TB_FRONT_OLD") == 0) SDL_RaiseWindow(app.window);
     app.opened_at = double(SDL_GetTicks()) / 1000;
     if (sized && wanted_window_size(&width, &height)) {
         SDL_SetWindowSize(app.window, width, height);
@@ -124,7 +143,8 @@ bool open_window(App& app) {
 }
 
 void fill_shaders(App& app) {
-    for (int i = 0; i < render::kBuiltinShaderCount; i++) app.shaders.push_back({render::kBuiltinShaders[i].name, i});
+    for (int i = 0; i < render::kBuiltinShaderCount; i++)
+        app.shaders.push_back({render::kBuiltinShaders[i].name, i});
     app.apply_shader();
 }
 

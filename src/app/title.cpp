@@ -1,23 +1,24 @@
 // The title screen: the choice of what to play, and the way back to it.
 
-#include "app/app.h"
-
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
+#include "app/app.h"
+
 namespace {
 
-constexpr size_t kModeByte = 0x01F;        // bits 0 to 3: what the game is doing; bit 7: the title is ready
-constexpr size_t kDemoCountdown = 0x103;   // word: frames until the attract demo starts
+constexpr size_t kModeByte =
+    0x01F;  // bits 0 to 3: what the game is doing; bit 7: the title is ready
+constexpr size_t kDemoCountdown = 0x103;  // word: frames until the attract demo starts
 constexpr int kTitleWait = 464;
 constexpr uint8_t kButton1 = 0x10;
 constexpr uint8_t kButtons = 0x30;
-constexpr uint8_t kBackwards = 0x05;       // up, left
-constexpr uint8_t kForwards = 0x0A;        // down, right
+constexpr uint8_t kBackwards = 0x05;  // up, left
+constexpr uint8_t kForwards = 0x0A;   // down, right
 constexpr int kEntries = 5;
-constexpr int kClassicHold = 4;            // frames for which the game sees button 1
-constexpr int kLongestOpening = 1500;      // frames
+constexpr int kClassicHold = 4;        // frames for which the game sees button 1
+constexpr int kLongestOpening = 1500;  // frames
 constexpr int kLongestSettle = 400;
 constexpr int kAudible = 64;
 constexpr uint8_t kDisplayEnabled = 0x40;  // in the video chip's register 1
@@ -53,7 +54,9 @@ bool display_on(const sms::Machine& machine) {
 
 }  // namespace
 
-int App::game_mode() const { return game.machine.ram[kModeByte] & 0x0F; }
+int App::game_mode() const {
+    return game.machine.ram[kModeByte] & 0x0F;
+}
 
 // The choice opens over a title that has come to rest, without its music jumping.
 void App::finish_title_opening() {
@@ -61,7 +64,9 @@ void App::finish_title_opening() {
     SoundState sound;
     sound.keep(machine);
     const size_t heard = machine.audio.size();
-    for (int i = 0; i < kLongestOpening && (machine.ram[kModeByte] & 0x0E) == 0 && !game.title_opening_done(); i++) {
+    for (int i = 0;
+         i < kLongestOpening && (machine.ram[kModeByte] & 0x0E) == 0 && !game.title_opening_done();
+         i++) {
         release_pads(machine);
         machine.run_frame();
     }
@@ -104,8 +109,12 @@ void App::choose_title_entry() {
             lobby.open = true;
             title_index = -1;
             return;
-        case 3: menu_request = true; return;
-        default: quit(false); return;
+        case 3:
+            menu_request = true;
+            return;
+        default:
+            quit(false);
+            return;
     }
 }
 

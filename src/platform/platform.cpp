@@ -1,7 +1,6 @@
 #include "platform/platform.h"
 
 #include <SDL3/SDL.h>
-
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/prctl.h>
@@ -14,9 +13,13 @@
 
 namespace platform {
 
-void keep_timers_precise() { prctl(PR_SET_TIMERSLACK, 1UL); }
+void keep_timers_precise() {
+    prctl(PR_SET_TIMERSLACK, 1UL);
+}
 
-void raise_thread_class() { SDL_SetCurrentThreadPriority(SDL_THREAD_PRIORITY_HIGH); }
+void raise_thread_class() {
+    SDL_SetCurrentThreadPriority(SDL_THREAD_PRIORITY_HIGH);
+}
 
 void log_screen(SDL_Window* window, const char* reason) {
     const SDL_DisplayID display = SDL_GetDisplayForWindow(window);
@@ -26,8 +29,8 @@ void log_screen(SDL_Window* window, const char* reason) {
         SDL_Log("screen (%s): not known", reason);
         return;
     }
-    SDL_Log("screen (%s): \"%s\", %dx%d at %.3f Hz, density %.1f", reason, name ? name : "?", mode->w, mode->h,
-            mode->refresh_rate, mode->pixel_density);
+    SDL_Log("screen (%s): \"%s\", %dx%d at %.3f Hz, density %.1f", reason, name ? name : "?",
+            mode->w, mode->h, mode->refresh_rate, mode->pixel_density);
 }
 
 bool Child::start(const std::vector<std::string>& arguments, std::string* error) {
@@ -41,7 +44,8 @@ bool Child::start(const std::vector<std::string>& arguments, std::string* error)
     std::signal(SIGPIPE, SIG_IGN);
 
     std::vector<char*> argv;
-    for (const std::string& argument : arguments) argv.push_back(const_cast<char*>(argument.c_str()));
+    for (const std::string& argument : arguments)
+        argv.push_back(const_cast<char*>(argument.c_str()));
     argv.push_back(nullptr);
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);

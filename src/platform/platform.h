@@ -27,7 +27,7 @@ void log_screen(SDL_Window* window, const char* reason);
 //     if (encoder.start({"ffmpeg", "-i", "-", path}, &error)) encoder.write(data, size);
 //     encoder.finish();
 class Child {
-public:
+  public:
     Child() = default;
     Child(const Child&) = delete;
     Child& operator=(const Child&) = delete;
@@ -41,7 +41,7 @@ public:
     // Ends its input and waits for it. True when it reported success.
     bool finish();
 
-private:
+  private:
     int pipe_ = -1;
     int process_ = -1;
 };

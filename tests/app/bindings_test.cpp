@@ -1,8 +1,8 @@
-#include "app/app.h"
-
 #include <gtest/gtest.h>
 
 #include <memory>
+
+#include "app/app.h"
 
 namespace {
 
@@ -78,13 +78,18 @@ TEST_F(Bindings, FaceButtonsFollowTheirLabels) {
         uint8_t bits;
     };
     const Case cases[] = {
-        {south, 0, SDL_GAMEPAD_BUTTON_SOUTH, kJumpBit}, {south, 0, SDL_GAMEPAD_BUTTON_NORTH, kJumpBit},
-        {south, 0, SDL_GAMEPAD_BUTTON_WEST, kPunchBit}, {south, 0, SDL_GAMEPAD_BUTTON_EAST, kPunchBit},
-        {east, 1, SDL_GAMEPAD_BUTTON_EAST, kJumpBit},   {east, 1, SDL_GAMEPAD_BUTTON_WEST, kJumpBit},
-        {east, 1, SDL_GAMEPAD_BUTTON_NORTH, kPunchBit}, {east, 1, SDL_GAMEPAD_BUTTON_SOUTH, kPunchBit},
+        {south, 0, SDL_GAMEPAD_BUTTON_SOUTH, kJumpBit},
+        {south, 0, SDL_GAMEPAD_BUTTON_NORTH, kJumpBit},
+        {south, 0, SDL_GAMEPAD_BUTTON_WEST, kPunchBit},
+        {south, 0, SDL_GAMEPAD_BUTTON_EAST, kPunchBit},
+        {east, 1, SDL_GAMEPAD_BUTTON_EAST, kJumpBit},
+        {east, 1, SDL_GAMEPAD_BUTTON_WEST, kJumpBit},
+        {east, 1, SDL_GAMEPAD_BUTTON_NORTH, kPunchBit},
+        {east, 1, SDL_GAMEPAD_BUTTON_SOUTH, kPunchBit},
         {south, 0, SDL_GAMEPAD_BUTTON_DPAD_UP, kUpBit},
     };
-    for (const Case& c : cases) EXPECT_EQ(pressed(c.joystick, c.place, c.button), c.bits) << c.place << " " << c.button;
+    for (const Case& c : cases)
+        EXPECT_EQ(pressed(c.joystick, c.place, c.button), c.bits) << c.place << " " << c.button;
 
     // A button that the player chose by its place stays there.
     app->settings.pad_place[1] = 1;

@@ -1,14 +1,13 @@
 // The application's side of a game frame, played on the test cartridge without a window.
 
-#include "app/app.h"
-#include "text/texts.h"
-
-#include "support/cartridge.h"
-#include "support/temp_folder.h"
-
 #include <gtest/gtest.h>
 
 #include <memory>
+
+#include "app/app.h"
+#include "support/cartridge.h"
+#include "support/temp_folder.h"
+#include "text/texts.h"
 
 namespace {
 
@@ -67,7 +66,8 @@ TEST_F(GameFrames, TitleChoiceWrapsAround) {
 }
 
 TEST_F(GameFrames, TitleChoiceOpensWhatWasChosen) {
-    app->script.parse("100:Return,240:Down,250:Return");  // pressed during the opening: the choice comes with the title
+    app->script.parse("100:Return,240:Down,250:Return");  // pressed during the opening: the choice
+                                                          // comes with the title
     play_to(239);
     EXPECT_EQ(app->title_index, 0);
     play_to(260);
@@ -77,7 +77,9 @@ TEST_F(GameFrames, TitleChoiceOpensWhatWasChosen) {
     EXPECT_FALSE(app->plays());
 }
 
-TEST_F(GameFrames, ClassicGameStartsFromTheChoice) { start_classic(); }
+TEST_F(GameFrames, ClassicGameStartsFromTheChoice) {
+    start_classic();
+}
 
 TEST_F(GameFrames, QuickStateBringsTheGameBack) {
     start_classic();
@@ -160,7 +162,8 @@ TEST_F(GameFrames, FirstGamepadPlaysThePlayer) {
         uint8_t pad1;
         uint8_t pad2;
     };
-    const Case cases[] = {{{0}, 0x01, 0}, {{1}, 0x01, 0}, {{2}, 0x01, 0}, {{0, 1}, 0x01, 0x01}, {{0, 2}, 0x01, 0}, {{1, 3}, 0x01, 0}};
+    const Case cases[] = {{{0}, 0x01, 0},       {{1}, 0x01, 0},    {{2}, 0x01, 0},
+                          {{0, 1}, 0x01, 0x01}, {{0, 2}, 0x01, 0}, {{1, 3}, 0x01, 0}};
     app->script.parse("1:Pad=dpup*1000");
     app->script.play(1, nullptr);
     app->script.play(2, nullptr);

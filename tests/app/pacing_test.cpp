@@ -1,13 +1,13 @@
 #include "app/pacing.h"
 
-#include "app/recording.h"
-#include "app/settings.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cmath>
 #include <random>
+
+#include "app/recording.h"
+#include "app/settings.h"
 
 namespace {
 
@@ -43,7 +43,7 @@ TEST(Pacing, KeepsTheConsolesRate) {
         double jitter_ms;
         int most_in_a_refresh;
     };
-    const Case cases[] = {{50, 1, 2},  {59.94f, 2, 1}, {60, 2, 1},  {60.5f, 2, 2},
+    const Case cases[] = {{50, 1, 2}, {59.94f, 2, 1}, {60, 2, 1},  {60.5f, 2, 2},
                           {75, 2, 1}, {120, 1, 1},    {144, 1, 1}, {240, 0.5, 1}};
     constexpr double kSeconds = 600;
     for (const Case& c : cases) {
@@ -70,7 +70,8 @@ TEST(Pacing, KeepsTheConsolesRate) {
         }
         EXPECT_NEAR(double(frames) / kSeconds, kConsoleRate, kConsoleRate * 0.005);
         EXPECT_LE(most, c.most_in_a_refresh);
-        EXPECT_LE(longest_gap, int(std::ceil(c.hz / 59.9)) - 1 + (pacing.refreshes_per_frame() == 0 ? 1 : 0));
+        EXPECT_LE(longest_gap,
+                  int(std::ceil(c.hz / 59.9)) - 1 + (pacing.refreshes_per_frame() == 0 ? 1 : 0));
         EXPECT_EQ(pacing.pacing_switches, 0);
     }
 }
@@ -91,7 +92,8 @@ TEST(Pacing, NeverCatchesUpAStall) {
         Pacing pacing(settings);
         EXPECT_EQ(run_frames(pacing, 5.0), 4);
         EXPECT_LE(run_frames(pacing, 1 / 60.0), 2);
-        EXPECT_EQ(run_frames(pacing, 5.0, false, true), 15) << "a hidden window keeps the sound going";
+        EXPECT_EQ(run_frames(pacing, 5.0, false, true), 15)
+            << "a hidden window keeps the sound going";
         EXPECT_EQ(run_frames(pacing, 5.0, true), 8);
     }
 }
@@ -109,7 +111,8 @@ TEST(Pacing, FallsBackToTheClockAndReturns) {
     Settings settings;
     Pacing pacing(settings);
     int frames = 0;
-    for (int i = 0; i < 60 * 90; i++) frames += run_frames(pacing, 1 / 90.0);  // a free-running 90 Hz
+    for (int i = 0; i < 60 * 90; i++)
+        frames += run_frames(pacing, 1 / 90.0);  // a free-running 90 Hz
     EXPECT_TRUE(pacing.by_clock);
     EXPECT_NEAR(frames / 60.0, kConsoleRate, 0.6);
 

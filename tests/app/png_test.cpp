@@ -1,13 +1,13 @@
 #include "app/png.h"
 
-#include "base/bytes.h"
-#include "support/temp_folder.h"
-
 #include <gtest/gtest.h>
 #include <zlib.h>
 
 #include <algorithm>
 #include <vector>
+
+#include "base/bytes.h"
+#include "support/temp_folder.h"
 
 namespace {
 
@@ -24,11 +24,13 @@ std::string rows_of(const std::string& file) {
     while (at < file.size()) {
         const uint32_t size = big_endian(file, at);
         const std::string body = file.substr(at + 4, size + 4);
-        EXPECT_EQ(big_endian(file, at + 8 + size), ::crc32(0, reinterpret_cast<const Bytef*>(body.data()), uInt(body.size())));
+        EXPECT_EQ(big_endian(file, at + 8 + size),
+                  ::crc32(0, reinterpret_cast<const Bytef*>(body.data()), uInt(body.size())));
         if (body.starts_with("IDAT")) {
             uLongf length = rows.size();
             EXPECT_EQ(uncompress(reinterpret_cast<Bytef*>(rows.data()), &length,
-                                 reinterpret_cast<const Bytef*>(body.data()) + 4, size), Z_OK);
+                                 reinterpret_cast<const Bytef*>(body.data()) + 4, size),
+                      Z_OK);
             rows.resize(length);
         }
         at += size + 12;
@@ -46,7 +48,8 @@ TEST(Png, IsReadByOthers) {
 
     const uint32_t pixels[] = {0x80112233, 0xFF445566};
     ASSERT_TRUE(write_png(folder.path("alpha.png"), pixels, 1, 2, true));
-    EXPECT_EQ(rows_of(folder.read_text("alpha.png")), std::string("\0\x11\x22\x33\x80\0\x44\x55\x66\xFF", 10));
+    EXPECT_EQ(rows_of(folder.read_text("alpha.png")),
+              std::string("\0\x11\x22\x33\x80\0\x44\x55\x66\xFF", 10));
 }
 
 TEST(Png, SplitsLongPictures) {

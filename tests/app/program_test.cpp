@@ -1,10 +1,5 @@
 // The whole program, started as a player starts it, with scripted input and a simulated clock.
 
-#include "app/settings.h"
-#include "base/bytes.h"
-#include "support/cartridge.h"
-#include "support/temp_folder.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -14,6 +9,11 @@
 #include <filesystem>
 #include <map>
 #include <string>
+
+#include "app/settings.h"
+#include "base/bytes.h"
+#include "support/cartridge.h"
+#include "support/temp_folder.h"
 
 namespace {
 
@@ -113,7 +113,8 @@ TEST_F(Program, QuitsFromTheTitleBehindTheClosingPicture) {
     set("TB_RECORD", folder.path("rec"));
     set("TB_SCRIPT", "80:Return,85:Up,90:Return");
     ASSERT_EQ(run(rom), 0) << output;
-    EXPECT_THAT(output, HasSubstr("recorded: 129 refreshes")) << "39 refreshes, or 650 ms, after the choice";
+    EXPECT_THAT(output, HasSubstr("recorded: 129 refreshes"))
+        << "39 refreshes, or 650 ms, after the choice";
 }
 
 TEST_F(Program, SaysWhyItCannotStart) {

@@ -1,13 +1,12 @@
-#include "app/app.h"
-#include "text/texts.h"
-
-#include "support/cartridge.h"
-#include "support/temp_folder.h"
-
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <memory>
+
+#include "app/app.h"
+#include "support/cartridge.h"
+#include "support/temp_folder.h"
+#include "text/texts.h"
 
 namespace {
 
@@ -41,7 +40,8 @@ TEST_F(TakingRoms, PortableFolderKeepsACopy) {
 
 TEST_F(TakingRoms, FailedCopyLeavesTheOldOne) {
     const std::string rom = folder.write("game.sms", cartridge_image());
-    std::filesystem::create_directories(folder.path("data/roms/game.sms.tmp"));  // in the way of the copy
+    std::filesystem::create_directories(
+        folder.path("data/roms/game.sms.tmp"));  // in the way of the copy
     folder.write("data/roms/game.sms", std::string("older"));
     app->take_rom(rom);
     EXPECT_EQ(app->settings.rom, rom);
@@ -55,14 +55,19 @@ TEST_F(TakingRoms, CopiesGetSafeNames) {
         const char* copy;
     };
     const Case cases[] = {
-        {"/a/Game.zip", "Game.sms", "Game.sms"},          {"/a/Game.zip", "../../etc/Game.sms", "Game.sms"},
-        {"/a/Game.zip", "dir\\Game.sms", "Game.sms"},     {"/a/Game.zip", "a\nvolume=0", "tavibrek.sms"},
-        {"/a/Game.zip", "..", "tavibrek.sms"},            {"/a/roms-old/x.sms", "", "x.sms"},
+        {"/a/Game.zip", "Game.sms", "Game.sms"},
+        {"/a/Game.zip", "../../etc/Game.sms", "Game.sms"},
+        {"/a/Game.zip", "dir\\Game.sms", "Game.sms"},
+        {"/a/Game.zip", "a\nvolume=0", "tavibrek.sms"},
+        {"/a/Game.zip", "..", "tavibrek.sms"},
+        {"/a/roms-old/x.sms", "", "x.sms"},
     };
     for (const Case& c : cases) {
-        EXPECT_EQ(app->keep_rom_copy(c.path, {1, 2, 3}, c.entry), folder.path("data/roms/") + c.copy);
+        EXPECT_EQ(app->keep_rom_copy(c.path, {1, 2, 3}, c.entry),
+                  folder.path("data/roms/") + c.copy);
     }
-    const std::string beside = folder.path("data/roms-old/x.sms");  // begins with the same letters, no more
+    const std::string beside =
+        folder.path("data/roms-old/x.sms");  // begins with the same letters, no more
     EXPECT_EQ(app->keep_rom_copy(beside, {1, 2, 3}, ""), folder.path("data/roms/x.sms"));
     app->portable = false;
     EXPECT_EQ(app->keep_rom_copy(beside, {1, 2, 3}, ""), beside);

@@ -1,10 +1,10 @@
 #include "app/settings.h"
 
-#include "support/temp_folder.h"
-
 #include <gtest/gtest.h>
 
 #include <filesystem>
+
+#include "support/temp_folder.h"
 
 namespace {
 
@@ -119,7 +119,8 @@ TEST_F(SettingsFile, FillsNewBindingsBesideOldOnes) {
         // C moves up: rewind has to look elsewhere.
         {"6,81,80,79,29,27,40,5", {6, 81, 80, 79, 29, 27, 40, 5, 15, 43, 63, 64, 65, 41}},
         {"82,81,80,79,29,27,40,6,6,43,63,64,65", defaults},  // 13 numbers: no version wrote that
-        {"82,81,80,79,-1,600,40,6,7,43,63,64,65,41", {82, 81, 80, 79, 29, 27, 40, 6, 7, 43, 63, 64, 65, 41}},
+        {"82,81,80,79,-1,600,40,6,7,43,63,64,65,41",
+         {82, 81, 80, 79, 29, 27, 40, 6, 7, 43, 63, 64, 65, 41}},
         {"26,22,4,7,", defaults},
     };
     for (const Case& c : cases) {
@@ -137,7 +138,8 @@ TEST_F(SettingsFile, KeepsLineBreaksOut) {
 
 TEST_F(SettingsFile, FailedWritingLeavesTheOldFile) {
     folder.write("settings.ini", "volume=7\n");
-    std::filesystem::create_directory(folder.path("settings.ini.tmp"));  // in the way of the new file
+    std::filesystem::create_directory(
+        folder.path("settings.ini.tmp"));  // in the way of the new file
     EXPECT_FALSE(Settings().save(folder.path("settings.ini")));
     EXPECT_EQ(folder.read_text("settings.ini"), "volume=7\n");
 }

@@ -1,17 +1,19 @@
 #include "app/sound_feed.h"
 
-#include "app/recording.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstdlib>
 
+#include "app/recording.h"
+
 namespace {
 
 constexpr int kPerFrame = 801;
 
-std::vector<int16_t> constant_sound(int frames, int16_t value) { return std::vector<int16_t>(size_t(frames) * 2, value); }
+std::vector<int16_t> constant_sound(int frames, int16_t value) {
+    return std::vector<int16_t>(size_t(frames) * 2, value);
+}
 
 TEST(SoundFeed, StartsSoftlyWithAQueue) {
     SoundFeed feed;
@@ -47,13 +49,14 @@ TEST(SoundFeed, NeverRunsDryWhileTheDevicesClockIsOff) {
         double lowest = 1e9;
         double highest = 0;
         for (int i = 0; i < 10 * 60 * 60; i++) {
-            const SoundFeed::Plan plan = feed.prepare(int(queued), sound.data(), kPerFrame, kPerFrame);
+            const SoundFeed::Plan plan =
+                feed.prepare(int(queued), sound.data(), kPerFrame, kPerFrame);
             queued += plan.silence + kPerFrame;
             highest = std::max(highest, queued);
             queued -= 48000 / 59.92274 * speed * plan.ratio;
             lowest = std::min(lowest, queued);
         }
-        EXPECT_GT(lowest, 512) << speed;   // what the device takes at once
+        EXPECT_GT(lowest, 512) << speed;    // what the device takes at once
         EXPECT_LT(highest, 4000) << speed;  // 83 ms: more would be heard as a delay
     }
 }
@@ -72,7 +75,8 @@ TEST(RecordedSound, KeepsToThePictures) {
     record.record_hz = 120;
     const std::vector<int16_t> sound = constant_sound(801, 30000);
     for (uint64_t refresh = 0; refresh < 120; refresh += 2) record.add_game_sound(sound, refresh);
-    EXPECT_NEAR(double(record.rec_sound.size()) / 2, 48000, 900) << "a second of pictures, a second of sound";
+    EXPECT_NEAR(double(record.rec_sound.size()) / 2, 48000, 900)
+        << "a second of pictures, a second of sound";
 
     record.mix(0, sound);
     EXPECT_EQ(record.rec_sound[0], INT16_MAX) << "loud sounds together don't wrap around";

@@ -1,13 +1,13 @@
-#include "app/data_folder.h"
-#include "app/script.h"
 #include "app/start.h"
-
-#include "support/temp_folder.h"
 
 #include <SDL3/SDL_scancode.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
+
+#include "app/data_folder.h"
+#include "app/script.h"
+#include "support/temp_folder.h"
 
 namespace {
 
@@ -52,14 +52,17 @@ TEST(DataFolder, TravelsWithTheProgramWhenAsked) {
 
 TEST(Script, ReadsItsEntries) {
     Script script;
-    script.parse("5:Return,7:Left*0,9:Nonsense,10:Pad=a,11:Pad2=lefttrigger*10,12:Click=10x20,13:Drop=/a b*c.sms,oops,20:Up");
+    script.parse(
+        "5:Return,7:Left*0,9:Nonsense,10:Pad=a,11:Pad2=lefttrigger*10,12:Click=10x20,13:Drop=/a "
+        "b*c.sms,oops,20:Up");
     ASSERT_EQ(script.script_keys.size(), 2u);
     EXPECT_EQ(script.script_keys[0].frame, 5);
     EXPECT_EQ(script.script_keys[0].scancode, SDL_SCANCODE_RETURN);
     EXPECT_EQ(script.script_holds, (std::vector<int32_t>{4, 1}));
     std::vector<std::string> texts;
     for (const Script::Event& event : script.script_events) texts.push_back(event.text);
-    EXPECT_EQ(texts, (std::vector<std::string>{"Pad=a*4", "Pad2=lefttrigger*10", "Click=10x20", "Drop=/a b"}));
+    EXPECT_EQ(texts, (std::vector<std::string>{"Pad=a*4", "Pad2=lefttrigger*10", "Click=10x20",
+                                               "Drop=/a b"}));
 }
 
 }  // namespace

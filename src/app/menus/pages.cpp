@@ -1,10 +1,12 @@
-// What the pages do to the application. For now there is only the message page.
+// What the pages do to the application. For now no page opens.
 
 #include "app/app.h"
 
 void App::build_menu() {}
 
-Menu* App::active_menu() { return nullptr; }
+Menu* App::active_menu() {
+    return nullptr;
+}
 
 void App::menu_key(int) {}
 
