@@ -53,7 +53,7 @@ float text_cols(std::string_view text);                // in columns of 9 pixels
 bool wide(int slot);                                   // a glyph of double width
 bool has_wide(std::string_view text);
 // Whether the font has every character. The missing ones are appended to *missing (which may be
-// null), each with a blank behind it.
+// null), each with a blank behind it. Chinese, Japanese and Korean ones come in by tools/font.
 bool covered(std::string_view text, std::string* missing);
 
 }  // namespace render::glyph
