@@ -444,18 +444,38 @@
         ld      de, -64                 ; the lower half of the block was hit
         add     hl, de
 1:      ld      (draw_place), hl
+        call    block_behind
+        ld      hl, (block_found)
+        ld      (hl), a
+        ld      b, a
         ld      a, 0x85
         ld      (BANK), a
         ld      hl, (block_table)
-        xor     a
+        ld      a, b
         rst     0x10
         ld      (draw_words), hl
-        ld      hl, (block_found)
-        ld      (hl), 0
         call    remember_broken_block
         ld      a, 0x80
         ld      (draw_job), a
         or      a
+        ret
+
+; What is seen where a block went: water when there is some above it or to its left, else the sky.
+        routine block_behind            ; HL = its place in name_table_copy; A = block
+        ld      de, 1 - 64
+        add     hl, de
+        ld      a, (hl)
+        and     0xE0
+        cp      0x20
+        jr      z, 1f
+        ld      de, 62
+        add     hl, de
+        ld      a, (hl)
+        and     0xE0
+        cp      0x20
+        ld      a, 0
+        ret     nz
+1:      ld      a, 0x28
         ret
 
 ; Drawing jobs of the interrupt: the words go to name_table_copy and to the video chip.

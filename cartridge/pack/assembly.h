@@ -14,7 +14,7 @@ class Assembly {
 
     void place(const std::string& name);              // where the memory map says
     void in_bank(int bank, const std::string& name);  // anywhere in that bank
-    void in_any_bank(const std::string& name);        // anywhere in banks 3 to 7
+    void in_any_bank(const std::string& name);        // anywhere in the image
     void always_in_sight(const std::string& name);    // anywhere in banks 0 and 1
     void label(const std::string& name);              // within the piece that was begun
 

@@ -33,7 +33,8 @@ Tile tile_from(const Picture& picture, const TileSource& source) {
 // The tiles of a picture that show something. A mirrored picture keeps the order of the tiles, so
 // that mirrored frames get their tiles in the order of the plain ones.
 template <typename TileNumber>
-std::vector<Piece> cut(const std::string& name, const Picture& picture, bool mirror, TileNumber tile_number) {
+std::vector<Piece> cut(const std::string& name, const Picture& picture, bool mirror,
+                       TileNumber tile_number) {
     std::vector<Piece> pieces;
     for (int row = 0; row < picture.tile_rows(); row++) {
         for (int column = 0; column < picture.tile_columns(); column++) {
@@ -148,12 +149,13 @@ class Figures {
     void pose(const Line& line, bool mirror) {
         std::vector<int> set;
         const Picture& picture = find_picture(pictures_, line.word(2));
-        const std::vector<Piece> pieces = cut(line.word(2), picture, mirror, [&](const Tile& tile, const TileSource&) {
-            if (*std::max_element(tile.begin(), tile.end()) >= 1 << kHeroPlanes)
-                throw mistake(line, "the hero has only colours 0 to 7");
-            set.push_back(find_or_add(hero_tiles_, tile));
-            return static_cast<int>(set.size() - 1);
-        });
+        const std::vector<Piece> pieces =
+            cut(line.word(2), picture, mirror, [&](const Tile& tile, const TileSource&) {
+                if (*std::max_element(tile.begin(), tile.end()) >= 1 << kHeroPlanes)
+                    throw mistake(line, "the hero has only colours 0 to 7");
+                set.push_back(find_or_add(hero_tiles_, tile));
+                return static_cast<int>(set.size() - 1);
+            });
         if (set.size() > kHeroTilesInSight) throw mistake(line, "a pose has at most 12 tiles");
         const auto known = std::find(hero_sets_.begin(), hero_sets_.end(), set);
         const auto number = known - hero_sets_.begin();
@@ -168,8 +170,10 @@ class Figures {
     int sheet_tile(const Tile& tile, const TileSource& source) {
         const size_t before = sheet_->tiles.size();
         int number = static_cast<int>(before);
-        if (sheet_->shares_tiles) number = find_or_add(sheet_->tiles, tile);
-        else sheet_->tiles.push_back(tile);
+        if (sheet_->shares_tiles)
+            number = find_or_add(sheet_->tiles, tile);
+        else
+            sheet_->tiles.push_back(tile);
         if (sheet_->tiles.size() > before) sheet_->sources.push_back(source);
         return sheet_->first_tile + number;
     }
@@ -180,7 +184,8 @@ class Figures {
         for (size_t i = 3; i < line.words.size(); i++) {
             const std::string& pair = line.words[i];
             const size_t equals = std::min(pair.find('='), pair.size());
-            const Picture& other = find_picture(pictures_, pair.substr(std::min(equals + 1, pair.size())));
+            const Picture& other =
+                find_picture(pictures_, pair.substr(std::min(equals + 1, pair.size())));
             for (size_t tile = 0; tile < copy.tiles.size(); tile++) {
                 if (copy.sources[tile].picture == pair.substr(0, equals))
                     copy.tiles[tile] = tile_from(other, copy.sources[tile]);
@@ -196,10 +201,11 @@ class Figures {
         for (size_t i = 0; i < names.size(); i++)
             out_.word(line.word(1) + "_frame_" + std::to_string(i));
         for (size_t i = 0; i < names.size(); i++) {
-const Picture& picture = find_picture(pictures_, names[i]);
-            const std::vector<Piece> pieces = cut(names[i], picture, mirror, [&](const Tile& tile, const TileSource& source) {
-                return sheet_tile(tile, source);
-            });
+            const Picture& picture = find_picture(pictures_, names[i]);
+            const std::vector<Piece> pieces =
+                cut(names[i], picture, mirror, [&](const Tile& tile, const TileSource& source) {
+                    return sheet_tile(tile, source);
+                });
             if (pieces.size() > kCreaturePieces)
                 throw mistake(line, names[i] + " has more than 8 tiles");
             out_.in_bank(kFigureBank, line.word(1) + "_frame_" + std::to_string(i));
@@ -213,7 +219,8 @@ const Picture& picture = find_picture(pictures_, names[i]);
     Assembly& out_;
     Sheet* sheet_ = nullptr;
     std::vector<Tile> hero_tiles_;
-    std::vector<std::vector<int>> hero_sets_{{}};  // the number is the type of his object: 0 would be no object
+    std::vector<std::vector<int>> hero_sets_{
+        {}};  // the number is the type of his object: 0 would be no object
 };
 
 }  // namespace

@@ -20,7 +20,8 @@ constexpr uint8_t kFirstPlainBlock = 0x20;
 constexpr char kSkySign = '.';
 constexpr char kWaterSign = '~';
 constexpr int kWaterKind = 1 << 13;
-constexpr int kShaftScreens = 10;  // one above the other; two more lie beside the lowest
+constexpr uint8_t kWaterBlock = 0x28;  // deep water, where a theme has it
+constexpr int kShaftScreens = 10;      // one above the other; two more lie beside the lowest
 
 struct ScreenPlace {
     int left = 0;  // both in blocks
@@ -122,7 +123,7 @@ class Layout {
         for (int y = 0; y < static_cast<int>(map_.rows.size()); y++) {
             for (int x = 0; x < map_.width; x++) {
                 const char sign = map_.at(x, y, kSkySign);
-if (sign == kSkySign) continue;
+                if (sign == kSkySign) continue;
                 const auto choices = theme_.signs.find(sign);
                 if (choices == theme_.signs.end())
                     throw std::runtime_error(theme_.name + " has no block for the sign " + sign);
@@ -132,9 +133,15 @@ if (sign == kSkySign) continue;
                 if (map_.at(x + 1, y, sign) != sign) open |= kRight;
                 if (map_.at(x, y + 1, sign) != sign) open |= kBottom;
                 const uint8_t number = fitting_block(choices->second, open);
-                // Boxes and bags keep their numbers, which the game knows them by.
-                if (sign == kWaterSign && at(x, y) != kSkyBlock) at(x, y) = theme_.overlay(at(x, y), number);
-                else at(x, y) = number >= kFirstPlainBlock ? theme_.overlay(number, at(x, y)) : number;
+                if (sign == kWaterSign && at(x, y) != kSkyBlock) {
+                    at(x, y) = theme_.overlay(at(x, y), number);
+                } else if (is_in_water(x, y)) {
+                    at(x, y) = theme_.overlay(number, kWaterBlock);
+                } else {
+                    // Boxes and bags keep their numbers, which the game knows them by.
+                    at(x, y) =
+                        number >= kFirstPlainBlock ? theme_.overlay(number, at(x, y)) : number;
+                }
             }
         }
     }
@@ -149,6 +156,13 @@ if (sign == kSkySign) continue;
     }
 
   private:
+    // Whether a thing that doesn't fill its cell shows water around it.
+    bool is_in_water(int x, int y) const {
+        if (theme_.blocks[kWaterBlock][0] >> 13 != 1) return false;
+        return map_.at(x, y - 1, 0) == kWaterSign || map_.at(x - 1, y, 0) == kWaterSign ||
+               map_.at(x + 1, y, 0) == kWaterSign || map_.at(x, y + 1, 0) == kWaterSign;
+    }
+
     uint8_t& at(int x, int y) { return blocks_[static_cast<size_t>(y * map_.width + x)]; }
 
     const SignMap& map_;
@@ -425,6 +439,10 @@ Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>
     const std::vector<ScreenPlace> screens = map.screens();
     level.lists.resize(screens.size());
     for (const Line& line : things) read_line(line, kinds, level);
+    if (level.shape != Shape::Shaft &&
+        screens.size() != static_cast<size_t>(level.columns * level.rows))
+        throw std::runtime_error(path.filename().string() +
+                                 ": its rows of screens differ in length");
 
     const auto theme = themes.find(level.theme);
     if (theme == themes.end())

@@ -168,11 +168,11 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
     }
     for (const Line& line : lines) {
         if (line.words.empty() || line.is("tiles")) continue;
-        if (line.is("blocks-at")) {
-            theme.table_place = line.word(1);
+        if (line.is("blocks-at") || line.is("words-at")) {
+            (line.is("words-at") ? theme.words_place : theme.table_place) = line.word(1);
             continue;
         }
-        if (!line.is("block")) throw mistake(line, "expected blocks-at, tiles or block");
+        if (!line.is("block")) throw mistake(line, "expected blocks-at, words-at, tiles or block");
         const BlockOptions options = read_options(line);
         BlockWords words{};
         for (int i = 0; i < 4; i++) {
@@ -203,7 +203,7 @@ std::string load_list_name(const Theme& theme) {
     return theme.name + "_load_list";
 }
 
-void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written, Assembly& out) {
+void write_theme(const Theme& theme, std::map<BlockWords, std::string>& shared, Assembly& out) {
     constexpr int kWriteVideo = 0x4000;
     constexpr int kBytesPerTile = 32;
     // Two streams, so that the letters between them stay as they are.
@@ -229,7 +229,8 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written,
         out.bytes(squeezed(planar(above)));
     }
 
-    // Themes share the blocks that look the same by number, such as boxes.
+    // Themes share the blocks that look the same by number, such as boxes, unless they keep their
+    // own.
     constexpr int kBlockBank = 5;
     if (theme.table_place.empty()) {
         out.in_bank(kBlockBank, block_table_name(theme));
@@ -237,6 +238,8 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written,
         out.place(theme.table_place);
         out.label(block_table_name(theme));
     }
+    std::map<BlockWords, std::string> own;
+    std::map<BlockWords, std::string>& written = theme.words_place.empty() ? shared : own;
     std::vector<BlockWords> fresh;
     for (size_t number = 0; number < kBlocks; number++) {
         const BlockWords& words = theme.blocks[number];
@@ -253,7 +256,10 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written,
         }
         out.word(known->second);
     }
-    if (!theme.table_place.empty()) out.in_bank(kBlockBank, theme.name + "_block_words");
+    if (!theme.words_place.empty())
+        out.place(theme.words_place);
+    else if (!theme.table_place.empty())
+        out.in_bank(kBlockBank, theme.name + "_block_words");
     for (size_t i = 0; i < fresh.size(); i++) {
         out.label(block_table_name(theme) + "_" + std::to_string(i));
         for (const uint16_t word : fresh[i]) out.word(word);

@@ -4,6 +4,7 @@
 //
 //     include land_blocks                   the lines of art/land_blocks.txt
 //     blocks-at common_blocks               the memory map's place for the block table, if it has
+//     words-at turned_block_words           and for what its blocks consist of
 //     one tiles 88 water_1                      a picture whose tiles get numbers of their own from
 //     88 on block 20 # ground_top  solid top      number, sign in the maps, picture, kind,
 //     conditions block -- # ground_edge solid top left -- takes any free number
@@ -43,6 +44,7 @@ struct BlockChoice {
 struct Theme {
     std::string name;
     std::string table_place;
+    std::string words_place;
     std::vector<Tile> tiles;
     std::array<BlockWords, kBlocks> blocks{};
     std::array<bool, kBlocks> used{};
@@ -71,6 +73,6 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures);
 std::string block_table_name(const Theme& theme);
 std::string load_list_name(const Theme& theme);
 
-void write_theme(const Theme& theme, std::map<BlockWords, std::string>& written, Assembly& out);
+void write_theme(const Theme& theme, std::map<BlockWords, std::string>& shared, Assembly& out);
 
 }  // namespace pack

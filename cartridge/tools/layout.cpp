@@ -22,6 +22,7 @@
 namespace {
 
 constexpr int kBankSize = 0x4000;
+constexpr int kLowBanks = 3;
 constexpr int kImageSize = 0x20000;
 
 struct Place {
@@ -113,10 +114,10 @@ struct Piece {
     std::string section;
     int size = 0;
     std::vector<std::string> labels;
-    // c_1 lies in banks 0 and 1, b3_1 in bank 3, a_1 in any bank from 3 on.
+    // c_1 lies in banks 0 and 1, b3_1 in bank 3, a_1 in any bank.
     bool fits_bank(int bank) const {
         if (section[0] == 'c') return bank < 2;
-        if (section[0] == 'a') return bank > 2;
+        if (section[0] == 'a') return true;
         return bank == section[1] - '0';
     }
 };
@@ -169,6 +170,7 @@ std::vector<Gap> find_gaps(const std::vector<Place>& places) {
 }
 
 // Pieces bound to a bank go first, then the large ones; each takes the smallest gap that holds it.
+// The lower three banks are always in sight, so only what doesn't fit above them goes there.
 std::string place_pieces(std::vector<Piece> pieces, std::vector<Gap>& gaps) {
     std::stable_sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
         const bool a_is_free = a.section[0] == 'a';
@@ -178,9 +180,14 @@ std::string place_pieces(std::vector<Piece> pieces, std::vector<Gap>& gaps) {
     std::ostringstream banks;
     for (const Piece& piece : pieces) {
         Gap* best = nullptr;
+        bool best_is_low = false;
         for (Gap& gap : gaps) {
             const bool fits = piece.fits_bank(gap.first / kBankSize) && gap.size >= piece.size;
-            if (fits && (!best || gap.size < best->size)) best = &gap;
+            const bool is_low = gap.first < kLowBanks * kBankSize;
+            const bool is_better = !best || is_low < best_is_low || (is_low == best_is_low && gap.size < best->size);
+            if (!fits || !is_better) continue;
+            best = &gap;
+            best_is_low = is_low;
         }
         const std::string label = piece.labels.empty() ? piece.section : piece.labels[0];
         if (!best) fail("no room left for " + label + ", " + std::to_string(piece.size) + " bytes");
@@ -188,7 +195,8 @@ std::string place_pieces(std::vector<Piece> pieces, std::vector<Gap>& gaps) {
         best->size -= piece.size;
         if (piece.section[0] != 'a') continue;
         for (const std::string& name : piece.labels) {
-            banks << "bank_of_" << name << " = " << 0x80 + best->first / kBankSize << ";\n";
+            const int bank = std::max(best->first / kBankSize, kLowBanks - 1);
+            banks << "bank_of_" << name << " = " << 0x80 + bank << ";\n";
         }
     }
     return banks.str();
