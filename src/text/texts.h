@@ -5,6 +5,7 @@
 //
 // Keep the id, not the string: the player may change the language at any time. The texts of all
 // languages stand side by side in texts.cpp; what the game itself says is in msgtext.h and endtext.h.
+// New Chinese, Japanese or Korean characters need their glyphs: ninja -C build cjk_glyphs.
 #pragma once
 
 #include <cstdint>
