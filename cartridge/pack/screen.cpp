@@ -67,6 +67,15 @@ class Canvas {
             if (screen_.pool->most_tiles > static_cast<size_t>(fixed.first))
                 screen_.pool->most_tiles = static_cast<size_t>(fixed.first);
             screen_.fixed_tiles.push_back(fixed);
+        } else if (line.is("own-tiles")) {
+            std::vector<Tile>& tiles = screen_.pool->tiles;
+            tiles.resize(static_cast<size_t>(line.number_at(1, 16)));
+            const Picture& picture = find_picture(pictures_, line.word(2));
+            for (int tile = 0; tile < picture.tile_columns() * picture.tile_rows(); tile++)
+                tiles.push_back(picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
+        } else if (line.is("blank")) {
+            const auto first = letters_.begin() + line.number_at(1) * kColumns;
+            std::fill(first, first + line.number_at(2) * kColumns, ' ');
         } else if (line.is("cells")) {
             const int cell = line.number_at(2) * kColumns + line.number_at(1);
             for (int i = 0; i < 4; i++)
