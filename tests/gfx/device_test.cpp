@@ -4,6 +4,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 
 #include "gfx/gl_device.h"
@@ -383,6 +384,17 @@ TEST(SdlGpuDevice, KeepsFramesInFlightWithinItsLimits) {
     EXPECT_EQ(gpu.device->frames_in_flight(), 3);
     EXPECT_TRUE(gpu.device->set_frames_in_flight(0));
     EXPECT_EQ(gpu.device->frames_in_flight(), 1);
+}
+
+TEST(SdlGpuDevice, TakesFramesInFlightFromTheEnvironment) {
+    for (const auto& [text, frames] : {std::pair("7", 3), std::pair("0", 1), std::pair("many", 1)}) {
+        SCOPED_TRACE(text);
+        setenv("TB_FRAMES_IN_FLIGHT", text, 1);
+        OpenGpu gpu(Gpu::kSdlGpu, 64, 64);
+        unsetenv("TB_FRAMES_IN_FLIGHT");
+        ASSERT_NE(gpu.device, nullptr) << gpu.error;
+        EXPECT_EQ(gpu.device->frames_in_flight(), frames);
+    }
 }
 
 }  // namespace
