@@ -62,7 +62,9 @@ std::map<char, int> read_theme_signs(const std::filesystem::path& path) {
     for (std::string line; std::getline(file, line);) {
         std::istringstream words(line);
         std::string block, number, sign, picture, kind;
-        if (words >> block >> number >> sign >> picture >> kind && block == "block") signs[sign[0]] |= kinds.at(kind);
+        words >> block >> number;
+        if (block == "include") signs.merge(read_theme_signs(path.parent_path().parent_path() / (number + ".txt")));
+        if (words >> sign >> picture >> kind && block == "block") signs[sign[0]] |= kinds.at(kind);
     }
     return signs;
 }
