@@ -4,7 +4,11 @@
 //     *error = tr::fill(tr::SAY_CANT_WRITE, {{"path", path}});     // with values put in
 //
 // Keep the id, not the string: the player may change the language at any time. The texts of all
-// languages stand side by side in texts.cpp; what the game itself says is in msgtext.h and endtext.h.
+// languages stand side by side in wordings.cpp; what the game itself says is in msgtext.h and
+// endtext.h.
+//
+// To add a text, give it the next free number below and a row in wordings.cpp, beside the texts it
+// is shown with, in all languages at once: a test names what is missing.
 // New Chinese, Japanese or Korean characters need their glyphs: ninja -C build cjk_glyphs.
 #pragma once
 
@@ -32,6 +36,7 @@ struct text {
 };
 
 // The text with each "{key}" replaced by its value; a key without a value stays as it is.
+// "{key:life|lives}" gives the form that fits the number: Russian and Polish have three.
 std::string fill(text id, std::initializer_list<std::pair<const char*, std::string>> values);
 
 // What the player chose: a language, or the system's.
@@ -90,6 +95,7 @@ inline constexpr text
     P_BLEED{285}, P_LINES{286}, R_SEED{287}, R_NEW_SEED{288}, R_STAGES{289}, R_INTERLUDES{290},
     R_LIVES{291}, R_START{292}, L_COMPUTERS{293}, L_CPU_LEVEL{294}, L_MODE{295}, L_ENEMIES{296},
     L_STAGE{297}, L_TEAMS{298}, L_BEST_TO{299}, V_EASY{300}, V_NORMAL{301}, V_HARD{302}, V_ANY{303},
-    N_MINUTES{304}, L_JOIN{305}, L_CPU{306}, SAY_NOT_YET{307}, AR_AGAIN{308}, AR_END{309};
+    N_MINUTES{304}, L_JOIN{305}, L_CPU{306}, SAY_NOT_YET{307}, AR_AGAIN{308}, AR_END{309},
+    AR_GO{310}, M_MESSAGE{311};
 
 }  // namespace tr
