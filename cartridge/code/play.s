@@ -441,12 +441,30 @@
 1:      inc     a
         jp      load_list_below
 
-        routine things_are_here         ; in the picture, not beside it
+; The loader puts things one screen to the side of the picture. These here belong to the screen that the
+; camera stands in: some are in the picture, some already behind it.
+        routine things_are_here
+        xor     a
+        label   things_are_away         ; A = AWAY for the things of that screen when the camera begins it
+        ld      c, a
+        ld      a, (camera_x + 1)
+        ld      e, a
         ld      ix, FIRST_ENEMY
-        ld      de, 32
         ld      b, 18
-1:      ld      (ix + AWAY), 0
+1:      ld      a, (ix + TYPE)
+        or      a
+        jr      z, 2f
+        bit     KNOWN, (ix + FLAGS)
+        jr      nz, 2f
+        ld      (ix + AWAY), c
+        ld      a, (ix + X)
+        add     a, e
+        jr      nc, 2f
+        inc     (ix + AWAY)
+2:      push    de
+        ld      de, 32
         add     ix, de
+        pop     de
         djnz    1b
         ret
 

@@ -380,20 +380,13 @@
         jr      z, 5f
         add     a, 224
 5:      ld      (scroll_y), a
-        ld      hl, objects + Y
+        ld      hl, objects + Y         ; a pixel less than the picture, so that he ends well inside it
         ld      a, (hl)
         bit     7, c
         jr      nz, 6f
-        sub     8
-        jr      nc, 7f
-        xor     a
+        sub     7
         jr      7f
-6:      add     a, 8
-        cp      168
-        jr      c, 7f
-        cp      0xE0
-        jr      nc, 7f
-        ld      a, 168
+6:      add     a, 7
 7:      ld      (hl), a
         call    draw_everything
         ld      a, 0x0F
@@ -437,7 +430,13 @@
         rla
         ret     c
         ld      a, (camera_x + 2)
-        jp      want_next_screen
+        ld      hl, last_column
+        cp      (hl)
+        ret     nc
+        call    want_next_screen        ; some of those are in the picture too
+        call    load_enemies
+        ld      a, 0xFF
+        jp      things_are_away
 
 ; Row A of screens, and where its enemy lists begin. The level that runs to the left counts its lists from
 ; the start: the screen where it begins has number 7.

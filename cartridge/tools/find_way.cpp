@@ -83,10 +83,12 @@ Cell cell(const sms::Machine& m) {
             byte(m, ram::objects.first + kHeroSpeedX)};
 }
 
-// Further on is better, and so is earlier. Level 13 runs to the left, level 1 down and then on.
+// Further on is better, and so is earlier. Level 13 runs to the left, level 1 down and then on; in the
+// castles any way may be the right one.
 int promise(const sms::Machine& m, const Cell& at, int level) {
     const int x = std::get<1>(at) * 8;
-    const int way = level == 13 ? -x : std::get<0>(at) * 400 + x;
+    const int row = std::get<0>(at);
+    const int way = level == 13 ? -x : level == 1 ? row * 400 + x : level == 11 || level == 16 ? 0 : x;
     return way - int(m.frames);
 }
 
@@ -137,6 +139,7 @@ int main(int argc, char** argv) {
     open.push({promise(machine, cell(machine), level), 0});
     const auto began = std::chrono::steady_clock::now();
     Cell furthest = cell(machine);
+    int furthest_node = 0;
     while (!open.empty()) {
         if (std::chrono::steady_clock::now() - began > std::chrono::seconds(most_seconds)) break;
         const int from = open.top().second;
@@ -156,12 +159,16 @@ int main(int argc, char** argv) {
             }
             const Cell at = cell(machine);
             if (mode != 0x8A || !seen.insert(at).second) continue;
-            furthest = std::max(furthest, at);
             nodes.push_back({take(machine), from, move});
+            if (at > furthest) {
+                furthest = at;
+                furthest_node = int(nodes.size()) - 1;
+            }
             open.push({promise(machine, at, level), int(nodes.size()) - 1});
         }
     }
     std::printf("level %d: NO WAY among %zu places; furthest: row %d, x %d, y %d\n", level, nodes.size(),
                 std::get<0>(furthest), std::get<1>(furthest) * 8, std::get<2>(furthest) * 8);
+    print_way(nodes, furthest_node);
     return 1;
 }
