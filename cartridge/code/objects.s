@@ -49,7 +49,7 @@
         cp      0xC0
         ret     c
 1:      ld      a, (level_flow)
-        and     4
+        and     8
         jr      nz, 2f
         ld      a, (ix + AWAY)
         dec     a
