@@ -39,7 +39,8 @@ class Program : public testing::Test {
         {"XDG_DATA_HOME", folder.path("home")},
         {"SDL_AUDIO_DRIVER", "dummy"},
         {"TB_GFX", "opengl"},
-        {"TB_WINDOW", "320x240"},  // software renderers are slow
+        {"TB_WINDOW", "320x240"},      // software renderers are slow
+        {"TB_RECORD_FRAMES", "1000"},  // a test that fails must end too
     };
     std::string output;
     const std::string rom = "'" + cartridge_path() + "'";
@@ -47,15 +48,15 @@ class Program : public testing::Test {
 
 TEST_F(Program, PlaysRecordsAndQuits) {
     set("TB_RECORD", folder.path("rec"));
-    set("TB_SHOT_SEQ", "270:2:" + folder.path("shots"));
+    set("TB_SHOT_SEQ", "210:2:" + folder.path("shots"));
     set("TB_SCRIPT",
-        "80:Return,90:Return,"            // the title's choice, CLASSIC
-        "280:F7,290:F8,"                  // quick save and load
-        "300:Pad=dpright*10,320:Unplug="  // a gamepad comes and goes: the menu opens
+        "100:Return,200:Return,"          // the title's choice, CLASSIC
+        "215:F7,220:F8,"                  // quick save and load
+        "225:Pad=dpright*10,240:Unplug="  // a gamepad comes and goes: the menu opens
     );
-    set("TB_RECORD_FRAMES", "330");
+    set("TB_RECORD_FRAMES", "250");
     ASSERT_EQ(run(rom), 0) << output;
-    EXPECT_THAT(output, HasSubstr("recorded: 330 refreshes"));
+    EXPECT_THAT(output, HasSubstr("recorded: 250 refreshes"));
     EXPECT_THAT(output, HasSubstr("controller connected: script pad"));
     EXPECT_THAT(output, HasSubstr("controller unplugged in play (script pad, P1's place)"));
     EXPECT_TRUE(has("shots/seq_00001.png"));
@@ -68,7 +69,7 @@ TEST_F(Program, PlaysRecordsAndQuits) {
 
     // As much sound as pictures, and the title has music.
     const std::vector<uint8_t> wav = folder.read("rec.wav");
-    EXPECT_NEAR(read_u32(wav, 40) / 4.0 / 48000, 330 / 60.0, 1.5);
+    EXPECT_NEAR(read_u32(wav, 40) / 4.0 / 48000, 250 / 60.0, 1.5);
     EXPECT_TRUE(std::any_of(wav.begin() + 44, wav.end(), [](uint8_t byte) { return byte != 0; }));
 }
 
@@ -111,9 +112,9 @@ TEST_F(Program, StartsWithoutRomAndTakesADroppedOne) {
 
 TEST_F(Program, QuitsFromTheTitleBehindTheClosingPicture) {
     set("TB_RECORD", folder.path("rec"));
-    set("TB_SCRIPT", "80:Return,85:Up,90:Return");
+    set("TB_SCRIPT", "100:Return,195:Up,200:Return");
     ASSERT_EQ(run(rom), 0) << output;
-    EXPECT_THAT(output, HasSubstr("recorded: 129 refreshes"))
+    EXPECT_THAT(output, HasSubstr("recorded: 239 refreshes"))
         << "39 refreshes, or 650 ms, after the choice";
 }
 
