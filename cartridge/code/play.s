@@ -46,6 +46,8 @@
         call    shaft_camera
         call    follow_hero
         call    shift_objects
+        ld      a, 0x82                 ; the program's patch reads the lists before the loader does
+        ld      (BANK), a
         call    load_new_enemies
         call    after_enemy_loader
         call    update_objects

@@ -91,14 +91,12 @@ void mend_mirrored_tiles(std::vector<uint8_t>& rom) {
 
 sms::Runner choose_runner(bool translated, int engine_mode) {
     if (!translated) return sms::run_interpreter;
-    if (engine_mode < 0) engine_mode = engine::any_enabled() ? 1 : 0;
+    static const int chosen_mode = env_is_set("TB_ENGINE_CHECK") ? 2 : 1;
+    if (engine_mode < 0) engine_mode = engine::any_enabled() ? chosen_mode : 0;
     switch (engine_mode) {
-        case 1:
-            return engine::run;
-        case 2:
-            return engine::run_verify;
-        default:
-            return rt::run_rec;
+        case 1: return engine::run;
+        case 2: return engine::run_verify;
+        default: return rt::run_rec;
     }
 }
 
@@ -197,6 +195,7 @@ void Game::frame(uint8_t pad1, uint8_t pad2, bool pause) {
     }
     endtext::frame(machine);
     machine.run_frame();
+    finish_enemy_load();
     endtext::frame(machine);
     msgtext::frame(machine);
     mend_finale();
@@ -206,6 +205,14 @@ void Game::frame(uint8_t pad1, uint8_t pad2, bool pause) {
     refresh_options();
     if (build_pictures) build_picture();
     keep_frame_sound();
+}
+
+// A slow frame may end while the spawn patch has the game's loader at work, with a false screen
+// number in RAM. Letting the loader finish keeps that out of saved states.
+void Game::finish_enemy_load() {
+    constexpr uint64_t kLongest = sms::kLinesPerFrame * sms::kCyclesPerLine;
+    const uint64_t end = machine.cpu.cycles + kLongest;
+    while (engine::hooks::spawn_loading() && machine.cpu.cycles < end) rt::step_block(machine);
 }
 
 // The match's part of the frame; false when the match is over and the title follows.

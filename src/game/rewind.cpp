@@ -11,6 +11,7 @@
 #include "game/image_delta.h"
 #include "game/machine_image.h"
 #include "text/msgtext.h"
+#include "translated/patch_state.h"
 
 namespace game {
 namespace {
@@ -67,18 +68,21 @@ void append_squeezed(std::vector<int16_t>& out, const std::vector<int16_t>& samp
 
 void Game::rw_capture(std::vector<uint8_t>& out) const {
     out.clear();
-    out.reserve(kImageSize);
+    out.reserve(kImageSize + sizeof(engine::PatchState));
     ImageWriter write{out};
     image_body(machine, write);
     uint8_t message[kMessageSize];
     msgtext::snapshot_tail(message);
     write(message);
+    write(engine::patch_state);
 }
 
 void Game::rw_put(const std::vector<uint8_t>& image) {
     ImageReader read{image};
     image_body(machine, read);
     resume(read.in.data(), kMessageSize);
+    read.in = read.in.subspan(kMessageSize);
+    read(engine::patch_state);
 }
 
 // History must not lead into another level: its ROM image or its pictures may be gone.

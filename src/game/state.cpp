@@ -25,6 +25,7 @@ constexpr size_t kMagicSize = 8;
 constexpr size_t kSumSize = kMagicSize + sizeof(uint64_t);
 constexpr size_t kLargestFile = 64 * 1024 * 1024;
 
+constexpr size_t kRamAt = kMagicSize + sizeof(Z80) + sizeof(sms::Vdp) + sizeof(sms::Psg);
 constexpr size_t kTagAt = kMagicSize + sizeof(Z80) + sizeof(sms::Vdp) + kImageTailSize;
 constexpr size_t kMessageAt = kTagAt + sizeof(Game::ModeTag);
 constexpr size_t kMessageSize = 4;  // 3 in older files, which knew one language
@@ -86,6 +87,7 @@ void Game::snapshot(std::vector<uint8_t>& out) const {
     write(machine.cpu);
     write(machine.vdp);
     image_tail(machine, write);
+    engine::hooks::spawn_for_save(std::span(out).subspan(kRamAt, machine.ram.size()));
     ModeTag tag = mode_tag();
     tag.ending_text = endtext::state_tag(machine);
     write(tag);
@@ -122,6 +124,7 @@ bool Game::restore(const std::vector<uint8_t>& bytes, std::string* err) {
     }
     learn_other_food();
     resume(message, message_size);
+    engine::hooks::spawn_state_loaded();
     endtext::restore(machine, ending_text);
 
     continue_state = 0;

@@ -4,6 +4,10 @@
 // saves the machine first, and keeps the result only when no interrupt fell due meanwhile;
 // otherwise it puts everything back and lets the blocks run the same code. Off unless TB_ENGINE
 // names routines. Routines meet the engine through engine::Ctx (generated.h).
+//
+// With TB_ENGINE_CHECK set as well, every call is compared with the original code; the program then
+// tells the differences as they come, and a summary at its end (TB_ENGINE_REPORT: of every
+// routine).
 #pragma once
 
 #include <cstddef>

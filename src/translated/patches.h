@@ -2,9 +2,19 @@
 //
 // The translated code calls a hook (generated.h) at each patch's places while the patch is on. The
 // interpreter knows no patches, so nothing here works in a game that is only interpreted.
+//
+//   boatdive     a run's stages choose where the boat can dive
+//   coins        a money bag sounds even when another sound was asked for in the same frame
+//   flamescroll  flames stay in place while the picture scrolls to the left
+//   msgtext      message boxes speak the player's language (text/msgtext.h)
+//   observe      logs which objects come and go
+//   shaftcam     the camera keeps up with a fall down the shaft of level 1
+//   spawn        enemies stand in the widened picture before the game would load them (spawn.cpp)
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
+#include <span>
 
 #include "translated/generated.h"
 
@@ -31,7 +41,34 @@ extern int boat_dive_below;
 extern int spawn_window;  // how many pixels before a screen's edge its enemies are loaded
 
 void spawn_reset();  // forget early enemies: the game was reset or another state was loaded
-bool spawn_busy();   // an early load is still waiting for its boundary: keep the patch on
+bool spawn_busy();   // early enemies still need the patch: keep it on
+
+// The game's loader is at work for a screen that isn't there yet, and its RAM says so. A frame must
+// not end like that, since a saved state would keep the false screen number for ever.
+bool spawn_loading();
+
+// Saved states hold the game's RAM, but not what the patch knows of it. The first one takes those
+// early enemies out of a copy of the RAM that the patch wouldn't recognise later; the second one
+// makes it look for the others.
+void spawn_for_save(std::span<uint8_t> ram);
+void spawn_state_loaded();
+
+void spawn_print_stats(FILE* file);
+
+// What the observe patch saw, for whoever compares two ways to run the game.
+struct EntityEvent {
+    uint64_t frame = 0;
+    uint16_t a = 0;  // the object's address
+    uint8_t b = 0, c = 0, d = 0;
+    uint8_t kind = 0;  // 1 came, 0 went
+    uint8_t unused[2] = {};
+};
+static_assert(sizeof(EntityEvent) == 16);
+
+// The ring of the last 256 events; returns the place of the next one.
+int entity_events(const EntityEvent** first, int* count);
+uint64_t entity_event_total();
+uint64_t entity_event_digest();
 
 }  // namespace hooks
 }  // namespace engine

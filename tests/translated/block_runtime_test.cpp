@@ -27,7 +27,7 @@ std::unique_ptr<sms::Machine> started(sms::Runner runner) {
 
 TEST(BlockRuntime, PlaysTheCartridgeAsTheInterpreterDoes) {
     // From the title into a level, with jumps, punches and the pause map.
-    const PadScript script(
+    PadScript script(
         "200:a*5 400:a*5 600:a*5 640:right*4000 660:a*3/40 675:b*3/25 1500:pause*5 "
         "1600:pause*5 2500:left*300");
     const auto blocks = started(rt::run_rec), interpreted = started(rt::run_interp_blocks);

@@ -1,0 +1,108 @@
+// patch_state.h: all that the patches remember of the running game, in one record.
+//
+// The patches change the game's RAM and note what they did. Whoever takes the RAM back to an
+// earlier moment must take the notes along, or enemies come twice or never: the routine engine does
+// so when it puts a trial back, and rewind with every frame. A saved state has no room for it; see
+// hooks::spawn_for_save().
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <type_traits>
+
+namespace engine {
+
+// ---- The spawn patch (spawn.cpp)
+
+inline constexpr int kEnemySlots = 10;
+inline constexpr int kMostEntries = 16;  // of a screen's list that count
+
+using EnemySlot = std::array<uint8_t, 32>;
+
+// A screen's enemies, as the game's list in the ROM has them.
+struct EnemyList {
+    struct Entry {
+        uint8_t type = 0, y = 0, x = 0, data = 0;
+    };
+    int32_t count = 0;
+    std::array<Entry, kMostEntries> entries{};
+    uint16_t plain_group = 0;   // address of the count byte
+    uint8_t after_special = 0;  // special descriptors stand before the group
+    uint8_t left_to_game = 0;   // must not be loaded early
+};
+
+// Enemies that are there although the game hasn't reached their screen's boundary yet.
+struct EarlyLoad {
+    struct Enemy {
+        int8_t slot = -1;  // -1: not early
+        uint8_t type = 0;  // as it was loaded
+        EnemySlot held{};  // how to leave the slot free
+    };
+    uint8_t active = 0;
+    uint8_t level = 0;
+    uint8_t direction = 0xFF;
+    int32_t screen = -1;
+    uint64_t frame = 0;
+    EnemyList list;
+    std::array<Enemy, kMostEntries> enemies{};
+};
+
+// What spawn_before() began in this frame and spawn_after() has to finish.
+struct EnemyLoad {
+    enum Kind : uint8_t { kNone, kEarly, kBoundary };
+    Kind kind = kNone;
+    uint8_t direction = 0xFF;
+    uint8_t screen_byte = 0;     // early: the game's own value, while a false one stands in its RAM
+    uint8_t start_at_group = 0;  // early: the loader must skip the special descriptors
+    int32_t screen = -1;
+    EnemyList list;
+    // Early: the slots before the load, and which entries are to stay.
+    std::array<EnemySlot, kEnemySlots> slots{};
+    std::array<uint8_t, kMostEntries> wanted{};
+    // Boundary: the early enemies, held aside while the game makes fresh copies.
+    std::array<int8_t, kMostEntries> aside_slot{};
+    std::array<EnemySlot, kMostEntries> aside{};
+    int32_t expected = 0;
+};
+
+struct SpawnStats {
+    uint64_t loads = 0;
+    uint64_t placed_early = 0;
+    uint64_t after_special = 0;
+    uint64_t put_back = 0;
+    uint64_t waited_for_slots = 0;
+    uint64_t octopus_screens = 0;
+    uint64_t boundaries = 0;
+    uint64_t kept = 0;
+    uint64_t kept_in_place = 0;
+    uint64_t placed_by_load = 0;
+    uint64_t dropped = 0;
+    uint64_t doubles = 0;
+    uint64_t missing = 0;
+};
+
+struct SpawnState {
+    EarlyLoad early;
+    EnemyLoad load;
+    struct FlameFix {
+        uint8_t due = 0;
+        uint16_t scroll = 0;
+    };
+    std::array<FlameFix, kEnemySlots> flames{};
+    uint8_t state_loaded = 0;  // early enemies may have come with a saved state
+    int32_t last_logged_screen = -1;
+    SpawnStats stats;
+};
+
+// ---- All patches
+
+struct PatchState {
+    static constexpr uint64_t kNoCoin = ~uint64_t{0};
+    uint64_t coins_frame = kNoCoin;  // the frame in which a money bag was taken
+    SpawnState spawn;
+};
+static_assert(std::is_trivially_copyable_v<PatchState>);
+
+extern PatchState patch_state;
+
+}  // namespace engine

@@ -1,0 +1,82 @@
+// trial.h: what a translated routine may change, and how it is taken back. Shared by the engine's
+// two runners, engine::run() and engine::run_verify().
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <tuple>
+#include <vector>
+
+#include "console/machine.h"
+#include "translated/engine.h"
+#include "translated/generated.h"
+#include "translated/patches.h"
+
+namespace engine {
+
+// The machine as it was before a routine ran. Video and sound change only through ports, so IoGuard
+// saves them when the routine first touches one.
+struct State {
+    void save(const sms::Machine& machine);
+    void save_devices(const sms::Machine& machine);
+    void put_back(sms::Machine& machine) const;
+
+    Z80 cpu{};
+    std::array<uint8_t, 0x2000> ram{};
+    std::array<uint8_t, 3> bank{};
+    uint8_t mapper_ctl = 0;
+
+    bool io_touched = false;  // what follows holds only then
+    std::array<uint8_t, 0x4000> vram{};
+    std::array<uint8_t, 32> cram{};
+    std::array<uint8_t, 16> vdp_registers{};
+    std::tuple<uint16_t, uint8_t, uint8_t, uint8_t, uint8_t, uint8_t, uint8_t, uint8_t, uint8_t>
+        vdp_port{};
+    sms::Psg psg;
+    uint8_t io_ctl = 0;
+    uint8_t mem_ctl = 0;
+};
+
+// While it lives, the first port access fills `state`, and port writes go into `log`, if any, as
+// (port << 8) | value.
+class IoGuard {
+  public:
+    IoGuard(const sms::Machine& machine, State& state, std::vector<uint16_t>* log);
+    ~IoGuard();
+    IoGuard(const IoGuard&) = delete;
+    IoGuard& operator=(const IoGuard&) = delete;
+};
+
+// The running routine must give control back at once: its trial can't be kept.
+extern uint8_t g_broken;
+
+// Whether a run may stand that passed so many ends of lines: nothing that interrupts the game, and
+// not the end of the frame, may have fallen due meanwhile.
+bool safe(const sms::Machine& machine, int lines, bool io_touched);
+
+// An interrupt that the CPU would take now.
+bool interrupt_is_due(const sms::Machine& machine);
+
+// Runs Z80 code from `start` until SP rises above the limit; a negative limit stands for SP itself.
+void run_routine(sms::Machine& machine, uint16_t start, bool use_routines, int sp_limit);
+
+// Books the outcome of a trial. False when the routine was given up: it never succeeded.
+bool note(int routine, bool kept);
+
+const Override* routine_at_pc(const sms::Machine& machine);
+
+// Runs `code` as a trial, up to hooks_trial_end(), which is the caller's. `before` holds the
+// machine's state already.
+template <typename Code>
+void run_on_trial(sms::Machine& machine, uint64_t target_cycles, State& before,
+                  std::vector<uint16_t>* port_log, Code code) {
+    g_broken = 0;
+    g_clock = target_cycles;
+    g_lines = 0;
+    hooks_trial_begin();
+    const IoGuard guard(machine, before, port_log);
+    machine.cpu.ei_shadow = 0;
+    code();
+}
+
+}  // namespace engine
