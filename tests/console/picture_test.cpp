@@ -1,5 +1,7 @@
 // The console's whole picture: against a slow second renderer that asks for each pixel alone, and
 // against a picture that was looked at.
+#include "support/picture.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -100,6 +102,11 @@ TEST(Picture, EqualsTheSlowRendererWhateverTheGameWrites) {
 TEST(Picture, ShowsTheTestCard) {
     const auto vdp = std::make_unique<Vdp>();
     draw_test_card(*vdp);
+    Picture picture = {sms::kPictureWidth, sms::kPictureHeight, {}};
+    for (const uint32_t pixel : vdp->pixels) {
+        picture.pixels.push_back(rgba(pixel >> 16 & 0xFF, pixel >> 8 & 0xFF, pixel & 0xFF));
+    }
+    keep_picture(picture, "console_test_card");
     EXPECT_EQ(vdp->status & 0x60, 0x60) << "a ninth sprite, and two that touch";
     const auto* const bytes = reinterpret_cast<const uint8_t*>(vdp->pixels.data());
     EXPECT_EQ(crc32({bytes, sizeof vdp->pixels}), 3851478138u);
