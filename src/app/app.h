@@ -49,6 +49,8 @@ struct PadPlace {
     SDL_Gamepad* gamepad = nullptr;
     uint64_t active_at = 0;  // ms of its last input, 0 for none
     bool trigger_held[2] = {false, false};
+    int page_direction = -1;  // held on a page: a Page::Key
+    uint64_t repeat_at = 0;   // ms when it counts as pressed again
 };
 
 struct ShaderChoice {
@@ -102,13 +104,18 @@ struct App {
     bool portable = false;  // the data folder lies beside the program
     std::vector<ShaderChoice> shaders;
 
-    // Pages. A page that is open stops the game; `menus` is a stack that starts with the main menu.
+    // Pages. A page that is open stops the game. `menus` is a stack that starts with the main menu;
+    // the last one is for messages and lies over all others.
     std::array<Menu, 8> menus;
     std::deque<std::string> notices;  // messages that wait for the player to read them
     Lobby lobby;
     RunSetup run_setup;
     bool menu_request = false;          // open the main menu
-    bool preset_store_request = false;  // a page changed a picture setting
+    bool preset_store_request = false;  // a page changed a setting
+    bool pack_request = false;          // make the art pack
+    uint64_t menu_peek_until = 0;       // ms; the game shows through the page until then
+    float wheel_turned = 0;             // notches that have moved nothing yet
+    int controls_device = 0;  // whose bindings the Controls page shows: 0 the keyboard, 1 to 4 pads
     bool mode_switch_request = false;   // switch between the two picture modes
     uint64_t mode_switched_at = 0;      // ms, 0 once its badge has gone
     int capture_slot = -1;              // the binding that waits for a key or a button
@@ -224,7 +231,7 @@ struct App {
     void take_picked_rom();
     bool may_use_states();  // or a toast says why not
     void save_quick_state();
-    void load_quick_state(const std::string& path);  // empty: the quick save
+    bool load_quick_state(const std::string& path);  // empty: the quick save
 
     // events.cpp
     void handle_events();
@@ -242,6 +249,8 @@ struct App {
     bool trigger_held(SDL_Gamepad* gamepad, int button) const;
     bool pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const;
     bool any_pad_holds(int slot) const;
+    void bind_button(SDL_Gamepad* gamepad, int button);  // to the slot that waits for one
+    std::string binding_name(int slot, int player) const;
     uint8_t keyboard_pad_bits();
     uint8_t gamepad_pad_bits(SDL_Gamepad* gamepad, int player) const;
     void player_pads(uint8_t out[4]);
@@ -261,6 +270,7 @@ struct App {
     int game_mode() const;  // 0 and 1 the title, from 3 on in play
     void choose_title_mode(GameInput& input);
     void choose_title_entry();
+    void leave_title();
     void finish_title_opening();
     void return_to_title();
 
@@ -301,13 +311,28 @@ struct App {
     void apply_shader();  // from the settings
     void step_shader(int step);
 
-    // menus/
-    void build_menu();       // from the settings
-    Menu* active_menu();     // the page on top, or null
-    void menu_key(int key);  // a Menu::Key
-    void run_setup_key(int key);
-    void lobby_key(int controller, int key);
+    // menus/pages.cpp
+    void build_menu();  // fills the open pages from the state of the moment
+    void open_menu();
+    void open_page(Menu::Kind kind);
+    void close_menu();
+    void open_pack_menu(bool at_start);  // asks whether to make the art pack
+    Menu* active_menu();                 // the page on top, or null
+
+    // menus/page_input.cpp: keys are Page::Key, places are in window pixels
+    Page* top_page();  // the menu page, the run's set-up or the lobby
+    void page_key(int controller, int key);
+    void menu_key(int key);
     void pad_button_down(const SDL_GamepadButtonEvent& event);
+    void watch_page_pads();
+    void point_at(float x, float y);
+    void click(float x, float y);
+
+    // menus/run_setup.cpp, menus/lobby.cpp
+    void run_setup_key(int key);
+    void start_run();
+    void lobby_key(int controller, int key);
+    void keep_lobby_settings();
     void start_arena();
 };
 

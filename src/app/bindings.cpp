@@ -5,8 +5,10 @@
 // binding keeps its label, not its place.
 
 #include <cstdlib>
+#include <utility>
 
 #include "app/app.h"
+#include "app/pad_names.h"
 #include "base/env.h"
 
 namespace {
@@ -143,6 +145,34 @@ bool App::pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const {
                                       : -1;
     if (spare < 0 || pad_slot(player, spare) >= 0) return false;
     return pressed(east_is_a(gamepad) ? relabelled(spare) : spare);
+}
+
+// Lists keep what is printed on the face buttons of most pads; on the others they are remapped.
+void App::bind_button(SDL_Gamepad* gamepad, int button) {
+    const auto player = size_t(controls_device - 1);
+    BindingList& list = settings.pad_buttons[player];
+    if (east_is_a(gamepad)) {
+        // Buttons bound by their place get the label that leads to the same place.
+        for (int slot = 0; slot < kBindingSlots && settings.pad_place[player] == 1; slot++) {
+            int& bound = list[size_t(slot)];
+            if (bound != kDefaultPadButtons[size_t(slot)]) bound = relabelled(bound);
+        }
+        settings.pad_place[player] = 0;
+        button = relabelled(button);
+    }
+    const int before = std::exchange(list[size_t(capture_slot)], button);
+    for (int slot = 0; slot < kBindingSlots; slot++) {
+        if (slot != capture_slot && slot != kThird && list[size_t(slot)] == button)
+            list[size_t(slot)] = before;
+    }
+    save_settings();
+}
+
+std::string App::binding_name(int slot, int player) const {
+    const int bound = settings.pad_buttons[size_t(player)][size_t(slot)];
+    SDL_Gamepad* gamepad = pads[size_t(player)].gamepad;
+    const bool other_place = gamepad && binding_follows_label(gamepad, slot, player);
+    return button_name(gamepad, other_place ? relabelled(bound) : bound);
 }
 
 uint8_t App::keyboard_pad_bits() {

@@ -140,41 +140,44 @@ void lobby_key_down(App& app, SDL_Keycode key) {
     }
 }
 
-void menu_key_down(App& app, SDL_Keycode key) {
+int menu_key_of(SDL_Keycode key) {
     switch (key) {
         case SDLK_UP:
-            app.menu_key(Menu::Up);
-            return;
+        case SDLK_W:
+            return Menu::Up;
         case SDLK_DOWN:
-            app.menu_key(Menu::Down);
-            return;
+        case SDLK_S:
+            return Menu::Down;
         case SDLK_LEFT:
-            app.menu_key(Menu::Left);
-            return;
+        case SDLK_A:
+            return Menu::Left;
         case SDLK_RIGHT:
-            app.menu_key(Menu::Right);
-            return;
+        case SDLK_D:
+            return Menu::Right;
         case SDLK_RETURN:
         case SDLK_SPACE:
         case SDLK_Z:
-            app.menu_key(Menu::Select);
-            return;
+            return Menu::Select;
         case SDLK_BACKSPACE:
         case SDLK_ESCAPE:
         case SDLK_X:
-            app.menu_key(Menu::Back);
-            return;
+            return Menu::Back;
         case SDLK_PAGEUP:
         case SDLK_Q:
-            app.menu_key(Menu::PreviousPage);
-            return;
+            return Menu::PreviousPage;
         case SDLK_PAGEDOWN:
         case SDLK_E:
-            app.menu_key(Menu::NextPage);
-            return;
+            return Menu::NextPage;
         default:
-            return;
+            return -1;
     }
+}
+
+void menu_key_down(App& app, const SDL_KeyboardEvent& event) {
+    const int key = menu_key_of(event.key);
+    // A held key moves on and on, but chooses only once.
+    if (key < 0 || (event.repeat && (key == Menu::Select || key == Menu::Back))) return;
+    app.menu_key(key);
 }
 
 // Keys that the program needs for itself can't be bound.
@@ -292,7 +295,7 @@ void key_down(App& app, const SDL_KeyboardEvent& key) {
         app.settings.fullscreen_chosen = 1;
         app.set_fullscreen(app.settings.fullscreen != 0);
     } else if (page) {
-        menu_key_down(app, key.key);
+        menu_key_down(app, key);
     } else if (app.run_setup.open) {
         run_setup_key_down(app, key.key);
     } else if (app.lobby.open) {
@@ -307,14 +310,22 @@ void mouse_down(App& app, const SDL_MouseButtonEvent& button) {
     float x = button.x;
     float y = button.y;
     app.to_pixels(x, y);
-    if (Menu* page = app.active_menu()) {
-        const int item = page->item_at(x, y);
-        if (item < 0) return;
-        page->selected = item;
-        app.menu_key(Menu::Select);
-        return;
-    }
+    if (app.top_page()) return app.click(x, y);
     if (!app.have_game && app.on_rom_button(x, y)) app.open_rom_picker();
+}
+
+void mouse_moved(App& app, float x, float y) {
+    app.to_pixels(x, y);
+    app.point_at(x, y);
+}
+
+void mouse_wheel(App& app, const SDL_MouseWheelEvent& wheel) {
+    // Touchpads send small parts of a notch.
+    app.wheel_turned += wheel.y;
+    const int steps = int(app.wheel_turned);
+    app.wheel_turned -= float(steps);
+    if (app.capture_slot >= 0) return;
+    for (int i = 0; i < std::abs(steps); i++) app.page_key(0, steps > 0 ? Page::Up : Page::Down);
 }
 
 void file_dropped(App& app, const char* path) {
@@ -479,6 +490,12 @@ void handle(App& app, const SDL_Event& event) {
             return;
         case SDL_EVENT_MOUSE_BUTTON_DOWN:
             mouse_down(app, event.button);
+            return;
+        case SDL_EVENT_MOUSE_MOTION:
+            mouse_moved(app, event.motion.x, event.motion.y);
+            return;
+        case SDL_EVENT_MOUSE_WHEEL:
+            mouse_wheel(app, event.wheel);
             return;
         case SDL_EVENT_DROP_FILE:
             file_dropped(app, event.drop.data);

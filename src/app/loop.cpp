@@ -86,7 +86,8 @@ void App::iterate() {
     handle_events();
     take_picked_rom();
     ask_for_rom();
-    if (std::exchange(menu_request, false)) menus[0].open = true;
+    watch_page_pads();
+    if (std::exchange(menu_request, false)) open_menu();
     watch_window();
 
     const uint64_t now = SDL_GetPerformanceCounter();

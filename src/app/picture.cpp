@@ -7,6 +7,7 @@
 
 #include "app/app.h"
 #include "app/menus/hud.h"
+#include "app/pad_names.h"
 #include "base/env.h"
 #include "render/font.h"
 #include "text/texts.h"
@@ -55,57 +56,6 @@ void draw_centred(render::Renderer& renderer, int width, float y, float scale, u
                   const std::string& line) {
     const float text_width = render::glyph::text_width(line, scale);
     draw_line(renderer, std::round((float(width) - text_width) / 2), y, scale, colour, line);
-}
-
-struct PadLabels {
-    const char* confirm;
-    const char* back;
-};
-
-const char* label_text(SDL_GamepadButtonLabel label, const char* unknown) {
-    switch (label) {
-        case SDL_GAMEPAD_BUTTON_LABEL_A:
-            return "A";
-        case SDL_GAMEPAD_BUTTON_LABEL_B:
-            return "B";
-        case SDL_GAMEPAD_BUTTON_LABEL_X:
-            return "X";
-        case SDL_GAMEPAD_BUTTON_LABEL_Y:
-            return "Y";
-        case SDL_GAMEPAD_BUTTON_LABEL_CROSS:
-            return "CROSS";
-        case SDL_GAMEPAD_BUTTON_LABEL_CIRCLE:
-            return "CIRCLE";
-        case SDL_GAMEPAD_BUTTON_LABEL_SQUARE:
-            return "SQUARE";
-        case SDL_GAMEPAD_BUTTON_LABEL_TRIANGLE:
-            return "TRIANGLE";
-        default:
-            return unknown;
-    }
-}
-
-PadLabels pad_labels(SDL_Gamepad* gamepad) {
-    const auto east = SDL_GetGamepadButtonLabel(gamepad, SDL_GAMEPAD_BUTTON_EAST);
-    const auto south = SDL_GetGamepadButtonLabel(gamepad, SDL_GAMEPAD_BUTTON_SOUTH);
-    const bool east_confirms = east_is_a(gamepad);
-    return {label_text(east_confirms ? east : south, "A"),
-            label_text(east_confirms ? south : east, "B")};
-}
-
-const char* start_name(SDL_Gamepad* gamepad) {
-    switch (SDL_GetGamepadType(gamepad)) {
-        case SDL_GAMEPAD_TYPE_PS4:
-        case SDL_GAMEPAD_TYPE_PS5:
-            return "OPTIONS";
-        case SDL_GAMEPAD_TYPE_XBOXONE:
-            return "MENU";
-        case SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO:
-        case SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_PAIR:
-            return "PLUS";
-        default:
-            return "START";
-    }
 }
 
 }  // namespace
@@ -214,8 +164,8 @@ void App::fill_lobby_hints() {
     for (int place = 0; place < 4; place++) {
         SDL_Gamepad* gamepad = pads[place].gamepad;
         if (!gamepad) continue;
-        const PadLabels labels = pad_labels(gamepad);
-        lobby.hints.push_back({place + 1, labels.confirm, labels.back, start_name(gamepad)});
+        lobby.hints.push_back(
+            {place + 1, confirm_name(gamepad), back_name(gamepad), start_name(gamepad)});
     }
 }
 
@@ -278,15 +228,13 @@ void App::draw_overlays(int width, int height) {
         reveal_first = true;
     }
     if (!have_game) draw_rom_screen(width, height);
+    build_menu();
     if (lobby.open) {
         fill_lobby_hints();
         lobby.draw(renderer, width, height);
     }
     if (run_setup.open) run_setup.draw(renderer, width, height);
-    if (std::exchange(preset_store_request, false)) {
-        build_menu();
-        save_settings();
-    }
+    if (std::exchange(preset_store_request, false)) save_settings();
     if (Menu* page = active_menu())
         page->draw(renderer, width, height);
     else

@@ -16,12 +16,12 @@ void App::save_quick_state() {
     show_toast(saved ? std::string(tr::SAY_STATE_SAVED) : error);
 }
 
-void App::load_quick_state(const std::string& path) {
-    if (!may_use_states()) return;
+bool App::load_quick_state(const std::string& path) {
+    if (!may_use_states()) return false;
     std::string error;
     if (!game.load_state(path.empty() ? data_dir + "quicksave.state" : path, &error)) {
         show_toast(error);
-        return;
+        return false;
     }
     show_toast(tr::SAY_STATE_LOADED);
     // The loaded game runs at once, whatever was open before.
@@ -30,4 +30,5 @@ void App::load_quick_state(const std::string& path) {
     title_index = -1;
     title_armed = false;
     button_hold = 0;
+    return true;
 }

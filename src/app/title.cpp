@@ -17,7 +17,7 @@ constexpr uint8_t kButtons = 0x30;
 constexpr uint8_t kBackwards = 0x05;  // up, left
 constexpr uint8_t kForwards = 0x0A;   // down, right
 constexpr int kEntries = 5;
-constexpr int kClassicHold = 4;        // frames for which the game sees button 1
+constexpr int kStartHold = 4;          // frames for which the game sees button 1
 constexpr int kLongestOpening = 1500;  // frames
 constexpr int kLongestSettle = 400;
 constexpr int kAudible = 64;
@@ -75,13 +75,18 @@ void App::finish_title_opening() {
     game.settle_title_logo();
 }
 
+// The game starts when it sees its own button.
+void App::leave_title() {
+    title_index = -1;
+    button_hold = kStartHold;
+}
+
 void App::choose_title_entry() {
     title_last = title_index;
     switch (title_index) {
         case 0:  // classic
             game.end_run();
-            title_index = -1;
-            button_hold = kClassicHold;
+            leave_title();
             return;
         case 1:
             run_setup.seed = int(SDL_GetPerformanceCounter() % 1000000);

@@ -371,6 +371,14 @@ constexpr Wording kWordings[] = {
      "끝내기", "おわる", "结束", "結束",
      "Terminar", "Encerrar", "Arrêter", "Закончить",
      "Schluss", "Fine", "Koniec", "Bitir"},
+    {AR_GO, "Go!",
+     "시작!", "はじめ!", "开始!", "開始!",
+     "¡Ya!", "Já!", "Partez !", "Вперёд!",
+     "Los!", "Via!", "Start!", "Başla!"},
+    {M_MESSAGE, "Message",
+     "알림", "お知らせ", "提示", "提示",
+     "Mensaje", "Mensagem", "Message", "Сообщение",
+     "Nachricht", "Messaggio", "Wiadomość", "Mesaj"},
 
     // --- Start-up ---
     {GFX_FAILED, "Can't start the graphics: {why}",

@@ -1,8 +1,224 @@
 #include "app/menus/hud.h"
 
-void draw_hud(render::Renderer&, int, int, const render::Frame::Hud&, bool) {}
-void draw_marks(render::Renderer&, int, int, const render::Frame::Hud&) {}
-void draw_button(render::Renderer&, int, int, float, float, float, const std::string&, bool,
-                 float*) {}
-void draw_badge(render::Renderer&, int, int, float, const std::string&, const std::string&, float) {
+#include <algorithm>
+#include <cmath>
+
+#include "app/menus/board.h"
+#include "render/renderer.h"
+#include "text/texts.h"
+
+namespace {
+
+using Hud = render::Frame::Hud;
+
+constexpr float kMargin = 5;
+constexpr float kIconToText = 19;
+constexpr uint32_t kEndOfRewind = 0x555555FF;
+
+// Values stand at the corners of the picture, which may be narrower than the window, in whole
+// pixels of about the game's size.
+struct Corners : Board {
+    float width;
+    float height;
+
+    explicit Corners(render::Renderer& renderer)
+        : Board{renderer, float(renderer.placement().x), float(renderer.placement().y),
+                std::max(std::round(float(renderer.placement().height) / render::kScreenHeight),
+                         1.0f)},
+          width(float(renderer.placement().width) / scale),
+          height(float(renderer.placement().height) / scale) {}
+};
+
+// The game's own screen as it lies in the window: (0, 0) is the console's first pixel.
+Board console_screen(render::Renderer& renderer) {
+    const render::Placement& place = renderer.placement();
+    const float zoom = float(place.height) / render::kScreenHeight;
+    const float middle = float(place.x) + float(place.width) / 2;
+    return {renderer, middle - render::kScreenWidth / 2.0f * zoom, float(place.y), zoom};
+}
+
+Board enlarged(const Board& board, float times) {
+    return {board.renderer, board.left, board.top, board.scale * times};
+}
+
+void draw_values(const Corners& corners, const Hud& hud) {
+    float left = kMargin;
+    if (hud.lives_on) {
+        const std::string lives = std::to_string(hud.lives);
+        corners.picture(left, kMargin, hud.hero_icon.data());
+        corners.outlined_text(left + kIconToText, kMargin + 4, colours::kWhite, lives);
+        left += kIconToText + width_of(lives) + 8;
+    }
+    if (hud.badge_on) {
+        corners.picture(left, kMargin, hud.badge_icon.data());
+        left += icons::kIconSize + 8;
+    }
+    if (hud.note_on) {
+        corners.picture(left, kMargin, hud.note_icon.data());
+        corners.outlined_text(left + kIconToText, kMargin + 4, colours::kWhite, hud.note);
+    }
+
+    const float right = corners.width - kMargin;
+    float y = kMargin + 4;
+    if (hud.score_on) {
+        const float text = right - width_of(hud.score);
+        corners.picture(text - kIconToText, kMargin, hud.score_icon.data());
+        corners.outlined_text(text, y, colours::kWhite, hud.score);
+        y += 16;
+    }
+    for (const std::string& line : {hud.timer, hud.notice}) {
+        if (line.empty()) continue;
+        corners.outlined_text(right - width_of(line), y, colours::kQuiet, line);
+        y += 12;
+    }
+}
+
+// Two arrows in the direction in which the time runs.
+void draw_time_sign(const Corners& corners, Direction direction, uint32_t colour) {
+    const Board large = enlarged(corners, 2);
+    const float middle = corners.width / 2 / 2;
+    for (const float x : {middle - 3, middle + 3}) {
+        for (const auto& [right, down] :
+             {std::pair{-0.5f, 0.0f}, {0.5f, 0.0f}, {0.0f, -0.5f}, {0.0f, 0.5f}})
+            large.arrow(x + right, 7 + down, direction, colours::kBlack);
+    }
+    for (const float x : {middle - 3, middle + 3}) large.arrow(x, 7, direction, colour);
+}
+
+void draw_match(const Corners& corners, const Hud::Arena& arena) {
+    // P1 and P2 stand at the left, P3 and P4 at the right, the clock between them.
+    constexpr float kSlot = 44;
+    for (int seat = 0; seat < 4; seat++) {
+        if (!arena.seated[size_t(seat)]) continue;
+        const float x = seat < 2 ? kMargin + float(seat) * kSlot
+                                 : corners.width - kMargin - float(4 - seat) * kSlot;
+        corners.rect(x, kMargin, kSlot - 4, 12, colours::kPanel);
+        corners.rect(x, kMargin, 3, 12, arena.suits[size_t(seat)]);
+        corners.text(x + 6, kMargin + 2, colours::kQuiet, std::to_string(seat + 1));
+        corners.text_right(x + kSlot - 6, kMargin + 2, colours::kWhite,
+                           std::to_string(arena.scores[size_t(seat)]));
+    }
+    if (!arena.clock.empty()) {
+        corners.outlined_text((corners.width - width_of(arena.clock)) / 2, kMargin + 2,
+                              colours::kWhite, arena.clock);
+    }
+}
+
+void draw_large(const Corners& corners, float times, float y, uint32_t colour,
+                const std::string& text) {
+    // The largest that fits: a banner may be long.
+    while (times > 1 && width_of(text) * times > corners.width - 2 * kMargin) times--;
+    const Board large = enlarged(corners, times);
+    large.outlined_text((corners.width / times - width_of(text)) / 2, y / times, colour, text);
+}
+
+// One column for each fighter, and the choice below once the game takes it.
+void draw_results(const Corners& corners, const Hud::Arena& arena) {
+    constexpr float kColumn = 78;
+    constexpr int kFirstColumnFrames = 25;
+    constexpr int kColumnFrames = 8;
+    constexpr int kFirstTitleFrames = 131;
+    constexpr int kChoiceFrames = 180;
+    corners.rect(0, 0, corners.width, corners.height, colours::kVeil);
+    const bool won = arena.results.winner >= 0;
+    draw_large(corners, 2, 12, won ? arena.suits[size_t(arena.results.winner)] : colours::kWhite,
+               arena.winner);
+    const int players = int(std::count(arena.seated.begin(), arena.seated.end(), true));
+    float middle = (corners.width - float(players - 1) * kColumn) / 2;
+    int frames = arena.results.frames;
+    for (size_t seat = 0; seat < 4; seat++) {
+        if (!arena.seated[seat]) continue;
+        // One after the other, with the sounds that the match plays to them.
+        if (frames <= kFirstColumnFrames) break;
+        const bool titled = frames > kFirstTitleFrames;
+        frames -= kColumnFrames;
+        corners.rect(middle - 14, 40, 28, 36, arena.suits[seat]);
+        corners.rect(middle - 13, 41, 26, 34, colours::kBlack);
+        if (arena.results.portraits[seat])
+            corners.picture(middle - 12, 42, arena.results.portraits[seat], 24, 32);
+        corners.text_centred(
+            middle, 82, colours::kWhite,
+            "P" + std::to_string(seat + 1) + "  " + std::to_string(arena.scores[seat]));
+        float y = 96;
+        for (const std::string& line : wrapped(titled ? arena.titles[seat] : "", kColumn - 4)) {
+            corners.text_centred(middle, y, colours::kHeading, line);
+            y += 12;
+        }
+        for (const size_t line : {2 * seat, 2 * seat + 1})
+            corners.text_centred(middle, 122 + 12 * float(line % 2), colours::kQuiet,
+                                 arena.stats[line]);
+        middle += kColumn;
+    }
+    if (arena.results.frames < kChoiceFrames) return;
+    const std::string answers[] = {tr::AR_AGAIN, tr::AR_END};
+    for (int i = 0; i < 2; i++) {
+        const float x = corners.width / 2 + (i == 0 ? -50 : 50);
+        const bool chosen = arena.results.cursor == i;
+        if (chosen) corners.rect(x - 45, 156, 90, 16, colours::kChosen);
+        corners.text_centred(x, 160, chosen ? colours::kWhite : colours::kText, answers[i]);
+    }
+}
+
+}  // namespace
+
+void draw_hud(render::Renderer& renderer, int, int, const Hud& hud, bool fast_forward) {
+    const Corners corners(renderer);
+    const Hud::Arena& arena = hud.arena;
+    if (arena.over) return draw_results(corners, arena);
+    draw_values(corners, hud);
+    if (hud.icon_x >= 0)
+        console_screen(renderer).picture(hud.icon_x, hud.icon_y, hud.score_icon.data());
+    if (arena.playing) draw_match(corners, arena);
+    if (arena.countdown >= 0) {
+        draw_large(corners, 5, corners.height / 2 - 20, colours::kWhite,
+                   arena.countdown == 0 ? std::string(tr::AR_GO) : std::to_string(arena.countdown));
+    }
+    if (!arena.banner.empty())
+        draw_large(corners, 3, corners.height / 3, arena.banner_colour, arena.banner);
+    if (arena.rewind != 0)
+        draw_time_sign(corners, Direction::Left,
+                       arena.rewind == 2 ? kEndOfRewind : colours::kWhite);
+    else if (fast_forward)
+        draw_time_sign(corners, Direction::Right, colours::kWhite);
+}
+
+void draw_marks(render::Renderer& renderer, int, int, const Hud& hud) {
+    constexpr float kAboveFeet = 38;
+    const Board screen = console_screen(renderer);
+    for (size_t seat = 0; seat < 4; seat++) {
+        const Hud::Arena::Mark& mark = hud.arena.marks[seat];
+        if (!mark.shown) continue;
+        // A fighter above the picture still shows where he is.
+        const float y = std::max(float(mark.y) - kAboveFeet, 6.0f);
+        screen.rect(float(mark.x) - 4, y - 3, 9, 6, colours::kBlack);
+        screen.arrow(float(mark.x), y, Direction::Down, hud.arena.suits[seat]);
+    }
+}
+
+void draw_button(render::Renderer& renderer, int, int, float x, float y, float scale,
+                 const std::string& label, bool highlighted, float rect[4]) {
+    const float width = (width_of(label) + 16) * scale;
+    const float height = 16 * scale;
+    rect[0] = std::round(x - width / 2);
+    rect[1] = std::round(y - height / 2);
+    rect[2] = width;
+    rect[3] = height;
+    const Board button{renderer, rect[0], rect[1], scale};
+    button.rect(0, 0, width / scale, 16, highlighted ? colours::kWhite : colours::kQuiet);
+    button.rect(1, 1, width / scale - 2, 14, highlighted ? colours::kChosen : colours::kBlack);
+    button.text(8, 4, colours::kWhite, label);
+}
+
+void draw_badge(render::Renderer& renderer, int width, int, float scale, const std::string& title,
+                const std::string& text, float opacity) {
+    const auto faded = [&](uint32_t colour) {
+        const float alpha = float(colour & 0xFF) * std::clamp(opacity, 0.0f, 1.0f);
+        return (colour & 0xFFFFFF00) | uint32_t(std::lround(alpha));
+    };
+    const float room = float(width) / scale - 24;
+    const float box = std::max(width_of(title), std::min(width_of(text), room)) + 16;
+    const Board badge{renderer, std::round((float(width) - box * scale) / 2), 12 * scale, scale};
+    badge.rect(0, 0, box, 32, faded(colours::kPanel));
+    badge.text_centred(box / 2, 6, faded(colours::kHeading), title);
+    badge.text_centred(box / 2, 19, faded(colours::kWhite), cut_to(text, room));
 }

@@ -1,4 +1,6 @@
 // hud.h: what is drawn over the running game: values, marks, buttons and badges.
+//
+// Everything here reads the frame's HUD record and draws; nothing is kept.
 #pragma once
 
 #include <string>

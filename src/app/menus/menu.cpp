@@ -1,23 +1,81 @@
+// How a menu page looks. Its contents come from pages.cpp.
+
 #include "app/menus/menu.h"
 
-int Menu::item_at(float, float) const { return -1; }
-void Menu::draw(render::Renderer&, int, int) {}
+#include <algorithm>
+#include <iterator>
 
-int Lobby::place_of(int controller) const {
-    for (int seat = 0; seat < 4; seat++) {
-        if (seats[seat] == controller) return seat;
+#include "app/menus/board.h"
+#include "app/menus/rows.h"
+
+namespace {
+
+constexpr int kMostRows = 9;
+constexpr int kRowsOfLongPage = 8;  // leaves room for the arrows above and below
+constexpr float kArrowHeight = 9;
+
+// A message stands in the middle with its answers below.
+void draw_message(const Board& board, Menu& page) {
+    constexpr float kLine = 14;
+    const std::vector<std::string> lines = wrapped(page.text, kRowWidth - 12);
+    const float height = kLine * float(lines.size()) + 8 + kRowHeight * float(page.items.size());
+    float y = std::max((kBoardHeight + kFirstRow - height) / 2, kFirstRow + 4);
+    for (const std::string& line : lines) {
+        board.text_centred(kBoardWidth / 2, y, colours::kWhite, line);
+        y += kLine;
     }
-    return -1;
+    y += 8;
+    for (int i = 0; i < int(page.items.size()); i++, y += kRowHeight) {
+        const bool chosen = page.row == i;
+        const float width = width_of(page.items[i].label) + 32;
+        const float x = (kBoardWidth - width) / 2;
+        if (chosen) board.rect(x, y, width, kRowHeight, colours::kChosen);
+        board.text_centred(kBoardWidth / 2, y + 4, chosen ? colours::kWhite : colours::kText,
+                           page.items[i].label);
+        add_spot(board, page, x, y, width, kRowHeight, i, Page::Select);
+    }
 }
 
-void Lobby::leave(int controller) {
-    const int seat = place_of(controller);
-    if (seat >= 0) seats[seat] = -1;
+}  // namespace
+
+const Page::Spot* Page::spot_at(float x, float y) const {
+    const auto found = std::find_if(spots.rbegin(), spots.rend(), [&](const Spot& spot) {
+        return x >= spot.x && x < spot.x + spot.width && y >= spot.y && y < spot.y + spot.height;
+    });
+    return found == spots.rend() ? nullptr : &*found;
 }
 
-void Lobby::draw(render::Renderer&, int, int) {}
+int Menu::item_at(float x, float y) const {
+    const Spot* spot = spot_at(x, y);
+    return spot ? spot->row : -1;
+}
 
-void RunSetup::type(int) {}
-void RunSetup::step_length(int) {}
-void RunSetup::step_digit(int) {}
-void RunSetup::draw(render::Renderer&, int, int) {}
+int Menu::rows_in_view() const {
+    const int count = int(items.size());
+    return count <= kMostRows ? count : kRowsOfLongPage;
+}
+
+void Menu::draw(render::Renderer& renderer, int width, int height) {
+    const Board board = page_board(renderer, width, height);
+    spots.clear();
+    if (!see_through) draw_heading(board, *this, width, height, title);
+    if (!text.empty()) return draw_message(board, *this);
+
+    const int count = int(items.size());
+    const int shown = rows_in_view();
+    first = std::clamp(first, std::max(row - shown + 1, 0), std::min(row, count - shown));
+    const bool scrolls = shown < count;
+    const float top = kFirstRow + (scrolls ? kArrowHeight : 0);
+    for (int i = first; i < first + shown; i++) {
+        if (see_through && i != row) continue;
+        draw_row(board, *this, i, items[i], top + float(i - first) * kRowHeight);
+    }
+    if (!scrolls || see_through) return;
+    const float bottom = top + float(shown) * kRowHeight;
+    const auto more = [&](float y, Direction direction, Key key) {
+        board.arrow(kBoardWidth / 2, y + kArrowHeight / 2, direction, colours::kHeading);
+        add_spot(board, *this, kRowLeft, y, kRowWidth, kArrowHeight, -1, key);
+    };
+    if (first > 0) more(top - kArrowHeight, Direction::Up, PreviousPage);
+    if (first + shown < count) more(bottom, Direction::Down, NextPage);
+}

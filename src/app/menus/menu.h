@@ -1,7 +1,9 @@
 // menu.h: the pages over the game: menu pages, the arena's lobby and the set-up of a run.
 //
-// A page knows its entries and how it looks; what an entry does stands in App (app/app.h), which
-// opens the pages and feeds them keys.
+// A page knows its entries and how they look. What they do stands in App's functions: pages.cpp has
+// the contents of every menu page, one line for each entry. All pages share one look (rows.h, on
+// the board of board.h) and one way of being operated: `row` is the chosen entry, a Menu::Key moves
+// it or works on it, and the mouse does the same through the places that were drawn last.
 #pragma once
 
 #include <cstdint>
@@ -13,27 +15,70 @@ namespace render {
 class Renderer;
 }
 
-struct Menu {
+// What all pages have in common.
+struct Page {
     bool open = false;
 
     enum Key { Up, Down, Left, Right, Select, Back, PreviousPage, NextPage };
-    struct Item {
-        std::string label;
-        std::function<std::string()> value;  // none: the entry has no value
-        std::function<void(int)> step;       // left and right: -1 and 1
+    // A place in the window that can be clicked: it chooses `row` (-1: leaves it) and presses
+    // `key`.
+    struct Spot {
+        float x, y, width, height;  // window pixels
+        int row;
+        Key key;
+    };
+
+    int row = 0;
+    std::string back_key;     // what leaves the page, as printed on the key or button
+    std::vector<Spot> spots;  // as last drawn; later ones lie over earlier ones
+
+    const Spot* spot_at(float x, float y) const;  // null for none
+    // Up and down through `count` rows, from the last to the first and back.
+    void step_row(int step, int count) { row = (row + step + count) % count; }
+};
+
+struct Menu : Page {
+    enum class Kind {
+        Main,
+        Picture,
+        ShaderSettings,
+        Screen,
+        Sound,
+        Controls,
+        Language,
+        States,
+        PackQuestion,
+        Message
+    };
+    // What one row shows.
+    struct Row {
+        std::string label{};
+        int icon = 0;         // for icons::get(), 0 for none
+        std::string value{};  // empty: none
+        bool steps = false;   // left and right change the value
+        bool usable = true;
+    };
+    struct Item : Row {
+        std::function<void(int)> step;  // -1 and 1
         std::function<void()> choose;
     };
 
+    Kind kind = Kind::Main;
     std::string title;
+    std::string text;  // a message above the entries
     std::vector<Item> items;
-    int selected = 0;
+    int first = 0;  // the topmost row in view
+    bool changes_picture = false;
+    bool see_through = false;  // only the chosen row covers the game, to show what it changed
 
     int item_at(float x, float y) const;  // the entry under a point of the window, -1 for none
+    int rows_in_view() const;
     void draw(render::Renderer& renderer, int width, int height);
 };
 
-struct Lobby {
-    bool open = false;
+struct Lobby : Page {
+    static constexpr int kRows = 9;
+    static constexpr int kStartRow = 7;
 
     struct Hint {
         int player;  // 0 the keyboard, 1 to 4 a pad's place
@@ -42,25 +87,29 @@ struct Lobby {
 
     int seats[4] = {-1, -1, -1, -1};  // the controller of each seat: 0 the keyboard, -1 nobody
     int bots = 0, lives = 0, enemies = 0, target = 0, cpu_level = 0, time = 0, stage = 0, teams = 0;
-    int row = 0;
     std::vector<Hint> hints;
 
-    int place_of(int controller) const;
+    int place_of(int controller) const;  // its seat, -1 for none
+    void join(int controller);           // takes the first free seat, if there is one
     void leave(int controller);
+    bool computer_at(int seat) const;  // computers take the seats that are left
+    void step_value(int step);         // of the chosen row
     void draw(render::Renderer& renderer, int width, int height);
 };
 
-struct RunSetup {
-    bool open = false;
+struct RunSetup : Page {
+    static constexpr int kRows = 6;
+    static constexpr int kDigits = 6;
+    enum Row { kSeed, kNewSeed, kStages, kLives, kStart, kInterludes };
 
     int seed = 0, stages = 0, lives = 3;
     bool interludes = true;
-    int row = 0;
     bool editing_digits = false;
-    int digit = 0;
+    int digit = 0;  // 0 is the leftmost
 
-    void type(int digit);
-    void step_length(int step);
-    void step_digit(int step);
+    void type(int digit);        // at the seed's end
+    void step_length(int step);  // through sensible numbers of stages
+    void step_digit(int step);   // the digit that is being edited
+    void step_value(int step);   // of the chosen row
     void draw(render::Renderer& renderer, int width, int height);
 };

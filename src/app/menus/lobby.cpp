@@ -1,0 +1,197 @@
+// The arena's lobby: who plays, and by which rules.
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+
+#include "app/app.h"
+#include "app/menus/rows.h"
+#include "text/texts.h"
+
+namespace {
+
+// Lobby::row in this order; the last row stands at the top, so that the start is the lowest.
+enum Row { kCpuLevel, kMode, kLives, kBestTo, kStage, kEnemies, kTeams, kStart, kComputers };
+static_assert(kStart == Lobby::kStartRow);
+
+constexpr int kMinutes[] = {0, 1, 2, 3, 5};  // 0: the last with lives left wins
+constexpr const char* kTeamNames[] = {"", "P1+P2", "P1+P3", "P1+P4"};
+constexpr int kStages = int(std::tuple_size_v<decltype(game::arena::Arena::kStageNames)>);
+
+int cycled(int value, int step, int count) {
+    return (value + step + count) % count;
+}
+
+std::string controller_name(int controller) {
+    return controller == 0 ? std::string(tr::V_KEYBOARD)
+                           : tr::fill(tr::V_PAD, {{"n", std::to_string(controller)}});
+}
+
+// "Z / A: join", for the controllers that have no seat yet.
+std::string join_hint(const Lobby& lobby) {
+    std::string buttons;
+    for (const Lobby::Hint& hint : lobby.hints) {
+        const bool told = (" " + buttons + " ").find(" " + hint.confirm + " ") != std::string::npos;
+        if (lobby.place_of(hint.player) >= 0 || told) continue;
+        if (!buttons.empty()) buttons += " / ";
+        buttons += hint.confirm;
+    }
+    return buttons.empty() ? "" : tr::fill(tr::L_JOIN, {{"button", buttons}});
+}
+
+}  // namespace
+
+int Lobby::place_of(int controller) const {
+    const auto found = std::find(std::begin(seats), std::end(seats), controller);
+    return found == std::end(seats) ? -1 : int(found - std::begin(seats));
+}
+
+void Lobby::join(int controller) {
+    if (place_of(controller) >= 0) return;
+    const int seat = place_of(-1);
+    if (seat >= 0) seats[seat] = controller;
+}
+
+void Lobby::leave(int controller) {
+    const int seat = place_of(controller);
+    if (seat >= 0) seats[seat] = -1;
+}
+
+bool Lobby::computer_at(int seat) const {
+    if (seats[seat] >= 0) return false;
+    return std::count(seats, seats + seat, -1) < bots;
+}
+
+void Lobby::step_value(int step) {
+    switch (row) {
+        case kComputers: bots = cycled(bots, step, 4); return;
+        case kCpuLevel: cpu_level = cycled(cpu_level, step, 3); return;
+        case kMode: {
+            constexpr int kCount = int(std::size(kMinutes));
+            const int at =
+                int(std::find(std::begin(kMinutes), std::end(kMinutes), time) - kMinutes);
+            time = kMinutes[cycled(at % kCount, step, kCount)];
+            return;
+        }
+        case kLives: lives = std::clamp(lives + step, 1, 9); return;
+        case kBestTo: target = std::clamp(target + step, 1, 99); return;
+        case kStage: stage = cycled(stage, step, kStages); return;
+        case kEnemies: enemies = enemies == 0; return;
+        case kTeams: teams = cycled(teams, step, int(std::size(kTeamNames))); return;
+        default: return;
+    }
+}
+
+void Lobby::draw(render::Renderer& renderer, int width, int height) {
+    constexpr float kLine = 13;  // nine rows and the seats only just fit
+    constexpr tr::text kLevels[] = {tr::V_EASY, tr::V_NORMAL, tr::V_HARD};
+    const Board board = page_board(renderer, width, height);
+    spots.clear();
+    draw_heading(board, *this, width, height, tr::MODE_ARENA);
+
+    // Two seats side by side.
+    for (int seat = 0; seat < 4; seat++) {
+        const float x = kRowLeft + float(seat % 2) * (kRowWidth / 2);
+        const float y = kFirstRow + float(seat / 2) * kLine;
+        const bool taken = seats[seat] >= 0;
+        const std::string who = taken               ? controller_name(seats[seat])
+                                : computer_at(seat) ? std::string(tr::L_CPU)
+                                                    : join_hint(*this);
+        board.text(x + 6, y + 3, colours::kHeading, "P" + std::to_string(seat + 1));
+        board.text(x + 30, y + 3, taken ? colours::kWhite : colours::kQuiet,
+                   cut_to(who, kRowWidth / 2 - 36));
+    }
+
+    const std::string mode = time == 0 ? std::string(tr::R_LIVES)
+                                       : tr::fill(tr::N_MINUTES, {{"n", std::to_string(time)}});
+    const std::string where =
+        stage == 0 ? std::string(tr::V_ANY) : game::arena::Arena::kStageNames[size_t(stage)];
+    const std::array<Menu::Row, kRows> rows = {{
+        {.label = tr::L_CPU_LEVEL, .value = kLevels[cpu_level], .steps = true},
+        {.label = tr::L_MODE, .value = mode, .steps = true},
+        {.label = tr::R_LIVES, .value = std::to_string(lives), .steps = true, .usable = time == 0},
+        {.label = tr::L_BEST_TO, .value = std::to_string(target), .steps = true},
+        {.label = tr::L_STAGE, .value = where, .steps = true},
+        {.label = tr::L_ENEMIES, .value = enemies != 0 ? tr::ON : tr::OFF, .steps = true},
+        {.label = tr::L_TEAMS,
+         .value = teams == 0 ? std::string(tr::OFF) : kTeamNames[teams],
+         .steps = true},
+        {.label = tr::R_START},
+        {.label = tr::L_COMPUTERS, .value = std::to_string(bots), .steps = true},
+    }};
+    constexpr float kTop = kFirstRow + 2 * kLine + 6;
+    for (int i = 0; i < kRows; i++) {
+        draw_row(board, *this, i, rows[size_t(i)], kTop + float((i + 1) % kRows) * kLine, kLine);
+    }
+}
+
+void App::lobby_key(int controller, int key) {
+    const bool seated = lobby.place_of(controller) >= 0;
+    switch (key) {
+        case Page::Up:
+        case Page::Down:
+            lobby.step_row(key == Page::Up ? -1 : 1, Lobby::kRows);
+            return play_menu_sound(0);
+        case Page::Left:
+        case Page::Right: lobby.step_value(key == Page::Left ? -1 : 1); return play_menu_sound(3);
+        case Page::Select:
+            play_menu_sound(1);
+            if (!seated)
+                lobby.join(controller);
+            else if (lobby.row == Lobby::kStartRow)
+                start_arena();
+            else
+                lobby.step_value(1);
+            return;
+        case Page::Back:
+            play_menu_sound(2);
+            // Whoever opened the lobby closes it; the others only get up.
+            if (lobby.place_of(controller) > 0) return lobby.leave(controller);
+            keep_lobby_settings();
+            lobby.open = false;
+            title_index = title_last;
+            return;
+        default: return;
+    }
+}
+
+void App::keep_lobby_settings() {
+    settings.arena_bots = lobby.bots;
+    settings.arena_lives = lobby.lives;
+    settings.arena_enemies = lobby.enemies;
+    settings.arena_target = lobby.target;
+    settings.arena_cpu = lobby.cpu_level;
+    settings.arena_time = lobby.time;
+    settings.arena_stage = lobby.stage;
+    settings.arena_teams = lobby.teams;
+    save_settings();
+}
+
+void App::start_arena() {
+    constexpr int kLivesWithClock = 3;
+    keep_lobby_settings();
+    game::arena::Who who[4];
+    for (int seat = 0; seat < 4; seat++) {
+        who[seat] = lobby.seats[seat] >= 0    ? game::arena::Who::human
+                    : lobby.computer_at(seat) ? game::arena::Who::cpu
+                                              : game::arena::Who::nobody;
+    }
+    if (std::count(who, who + 4, game::arena::Who::nobody) > 2)
+        return show_toast(tr::SAY_TWO_PLAYERS);
+
+    game::arena::Arena& arena = game.arena;
+    arena.lives = lobby.time == 0 ? lobby.lives : kLivesWithClock;
+    arena.shake = settings.shake != 0;
+    arena.enemies = lobby.enemies != 0;
+    arena.wins_needed = lobby.target;
+    arena.cpu_level = lobby.cpu_level;
+    arena.seconds = lobby.time * 60;
+    arena.stage = lobby.stage;
+    arena.teams = lobby.teams;
+    std::string error;
+    if (!game.start_arena(uint32_t(SDL_GetPerformanceCounter()), who, &error))
+        return show_toast(error);
+    std::copy_n(lobby.seats, 4, player_source.begin());
+    lobby.open = false;
+    input_latch = true;
+}

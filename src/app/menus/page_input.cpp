@@ -1,0 +1,152 @@
+// How pages are operated: one set of keys for keyboard, gamepads and mouse.
+
+#include <algorithm>
+
+#include "app/app.h"
+
+namespace {
+
+enum Sound { kMoveSound, kChooseSound, kBackSound, kStepSound };
+
+constexpr uint64_t kPeekMs = 1000;
+constexpr uint64_t kRepeatAfterMs = 400;
+constexpr uint64_t kRepeatEveryMs = 100;
+constexpr int kStickOn = 16000;
+
+int held_direction(SDL_Gamepad* gamepad) {
+    const auto pressed = [&](SDL_GamepadButton button) {
+        return SDL_GetGamepadButton(gamepad, button);
+    };
+    const int x = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTX);
+    const int y = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTY);
+    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_UP) || y < -kStickOn) return Page::Up;
+    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_DOWN) || y > kStickOn) return Page::Down;
+    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_LEFT) || x < -kStickOn) return Page::Left;
+    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_RIGHT) || x > kStickOn) return Page::Right;
+    return -1;
+}
+
+}  // namespace
+
+void App::menu_key(int key) {
+    Menu* page = active_menu();
+    if (!page) return;
+    menu_peek_until = 0;
+    const int count = int(page->items.size());
+    if (count == 0) return;
+    // The entry may open or close pages, or build this one anew: work on a copy of it.
+    const Menu::Item item = page->items[size_t(page->row)];
+    const auto step = [&](int by) {
+        if (!item.step) return;
+        play_menu_sound(kStepSound);
+        item.step(by);
+        preset_store_request = true;
+        if (page->changes_picture) menu_peek_until = now_ms() + kPeekMs;
+    };
+    switch (key) {
+        case Menu::Up:
+        case Menu::Down:
+            page->step_row(key == Menu::Up ? -1 : 1, count);
+            play_menu_sound(kMoveSound);
+            return;
+        case Menu::PreviousPage:
+        case Menu::NextPage: {
+            const int by = key == Menu::NextPage ? page->rows_in_view() : -page->rows_in_view();
+            page->first += by;
+            page->row = std::clamp(page->row + by, 0, count - 1);
+            play_menu_sound(kMoveSound);
+            return;
+        }
+        case Menu::Left: return step(-1);
+        case Menu::Right: return step(1);
+        case Menu::Select:
+            if (!item.choose) return step(1);
+            play_menu_sound(kChooseSound);
+            return item.choose();
+        case Menu::Back:
+            play_menu_sound(kBackSound);
+            page->open = false;
+            return;
+        default: return;
+    }
+}
+
+Page* App::top_page() {
+    if (Menu* page = active_menu()) return page;
+    if (run_setup.open) return &run_setup;
+    return lobby.open ? &lobby : nullptr;
+}
+
+void App::page_key(int controller, int key) {
+    if (active_menu())
+        menu_key(key);
+    else if (run_setup.open)
+        run_setup_key(key);
+    else if (lobby.open)
+        lobby_key(controller, key);
+}
+
+// The stick and a held direction work too, so directions are watched rather than taken from events.
+void App::watch_page_pads() {
+    const bool listening = top_page() && capture_slot < 0;
+    for (size_t i = 0; i < pads.size(); i++) {
+        PadPlace& place = pads[i];
+        const int direction = place.gamepad ? held_direction(place.gamepad) : -1;
+        const bool pressed = direction != place.page_direction;
+        const bool due = direction >= 0 && now_ms() >= place.repeat_at;
+        place.page_direction = direction;
+        if (pressed || !listening)
+            place.repeat_at = now_ms() + kRepeatAfterMs;
+        else if (due)
+            place.repeat_at += kRepeatEveryMs;
+        if (listening && direction >= 0 && (pressed || due)) page_key(int(i) + 1, direction);
+    }
+}
+
+void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
+    SDL_Gamepad* gamepad = SDL_GetGamepadFromID(event.which);
+    const int player = last_pad_player - 1;
+    if (active_menu() && capture_slot >= 0) {
+        if (capture_pad) bind_button(gamepad, event.button);
+        capture_slot = -1;
+        watch_page_pads();  // the button just bound must not move through the page as well
+        return;
+    }
+    if (!top_page()) {
+        for (const int slot : {kOriginal, kSaveState, kLoadState, kMenu}) {
+            if (pad_button_is(gamepad, event.button, slot, player)) do_action(slot);
+        }
+        return;
+    }
+    const bool east_confirms = east_is_a(gamepad);
+    switch (event.button) {
+        case SDL_GAMEPAD_BUTTON_SOUTH:
+            return page_key(last_pad_player, east_confirms ? Page::Back : Page::Select);
+        case SDL_GAMEPAD_BUTTON_EAST:
+            return page_key(last_pad_player, east_confirms ? Page::Select : Page::Back);
+        case SDL_GAMEPAD_BUTTON_START:
+            if (lobby.open && !active_menu()) return start_arena();
+            return page_key(last_pad_player, Page::Select);
+        case SDL_GAMEPAD_BUTTON_BACK: return page_key(last_pad_player, Page::Back);
+        case SDL_GAMEPAD_BUTTON_LEFT_SHOULDER: return page_key(last_pad_player, Page::PreviousPage);
+        case SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER: return page_key(last_pad_player, Page::NextPage);
+        default: return;
+    }
+}
+
+void App::point_at(float x, float y) {
+    Page* page = top_page();
+    const Page::Spot* spot = page && capture_slot < 0 ? page->spot_at(x, y) : nullptr;
+    if (spot && spot->row >= 0) page->row = spot->row;
+}
+
+void App::click(float x, float y) {
+    capture_slot = -1;
+    Page* page = top_page();
+    const Page::Spot* spot = page ? page->spot_at(x, y) : nullptr;
+    if (!spot) return;
+    const int key = spot->key;
+    if (spot->row >= 0) page->row = spot->row;
+    // In the lobby the mouse acts for whoever took the first seat.
+    page_key(std::max(lobby.seats[0], 0), key);
+}

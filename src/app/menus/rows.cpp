@@ -1,0 +1,67 @@
+#include "app/menus/rows.h"
+
+#include <algorithm>
+
+#include "render/renderer.h"
+#include "text/texts.h"
+
+namespace {
+
+constexpr float kIconX = kRowLeft + 6;
+constexpr float kLabelX = kIconX + icons::kIconSize + 6;
+constexpr float kArrowRoom = 12;
+constexpr float kBetween = 9;  // least room between label and value
+
+}  // namespace
+
+void add_spot(const Board& board, Page& page, float x, float y, float width, float height, int row,
+              Page::Key key) {
+    page.spots.push_back({board.left + x * board.scale, board.top + y * board.scale,
+                          width * board.scale, height * board.scale, row, key});
+}
+
+void draw_heading(const Board& board, Page& page, int window_width, int window_height,
+                  const std::string& title) {
+    constexpr float kY = 10;
+    board.renderer.draw_rect(0, 0, float(window_width), float(window_height), colours::kVeil);
+    board.text(kRowLeft + 6, kY, colours::kHeading, title);
+    board.rect(kRowLeft, 21, kRowWidth, 1, colours::kLine);
+
+    const std::string back = tr::M_BACK;
+    const float right = kRowLeft + kRowWidth - 6;
+    const float word = right - width_of(back);
+    const float key = word - 9 - width_of(page.back_key);
+    board.text(word, kY, colours::kQuiet, back);
+    board.text(key, kY, colours::kText, page.back_key);
+    add_spot(board, page, key - 4, 2, right - key + 10, 18, -1, Page::Back);
+}
+
+void draw_row(const Board& board, Page& page, int index, const Menu::Row& row, float y,
+              float height) {
+    const bool chosen = page.row == index;
+    if (chosen) board.rect(kRowLeft, y, kRowWidth, height, colours::kChosen);
+    const uint32_t* icon = icons::get(row.icon);
+    if (icon) board.picture(kIconX, y + (height - icons::kIconSize) / 2, icon);
+
+    const uint32_t text_colour = !row.usable ? colours::kOff
+                                 : chosen    ? colours::kWhite
+                                             : colours::kText;
+    const float text_y = y + (height - kTextHeight) / 2;
+    add_spot(board, page, kRowLeft, y, kRowWidth, height, index, Page::Select);
+    const float room = kValueRight - kLabelX;
+    const std::string label = cut_to(row.label, room);
+    board.text(kLabelX, text_y, text_colour, label);
+    if (row.value.empty()) return;
+
+    const std::string value = cut_to(row.value, room - width_of(label) - kBetween);
+    const float value_x = kValueRight - width_of(value);
+    board.text(value_x, text_y, chosen || !row.usable ? text_colour : colours::kQuiet, value);
+    if (!chosen || !row.steps) return;
+    const float middle = y + height / 2 - 1;
+    board.arrow(value_x - 7, middle, Direction::Left, colours::kHeading);
+    board.arrow(kValueRight + 6, middle, Direction::Right, colours::kHeading);
+    add_spot(board, page, value_x - kArrowRoom, y, kArrowRoom + width_of(value) / 2, height, index,
+             Page::Left);
+    add_spot(board, page, value_x + width_of(value) / 2, y, kArrowRoom + width_of(value) / 2,
+             height, index, Page::Right);
+}

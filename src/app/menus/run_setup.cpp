@@ -1,0 +1,138 @@
+// The set-up of a run: its seed, its length, its lives.
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <iterator>
+#include <utility>
+
+#include "app/app.h"
+#include "app/menus/rows.h"
+#include "game/icons.h"
+#include "text/texts.h"
+
+namespace {
+
+constexpr int kSeeds = 1000000;
+constexpr int kLengths[] = {1, 2, 3, 4, 5, 6, 8, 10, 12, 15, 20, 25, 30, 40, 50, 60, 80, 100, 120};
+
+int place_value(int digit) {  // of the seed's digit, 0 being the leftmost
+    int value = 1;
+    for (int i = digit; i < RunSetup::kDigits - 1; i++) value *= 10;
+    return value;
+}
+
+}  // namespace
+
+void RunSetup::type(int digit) {
+    seed = (seed * 10 + digit) % kSeeds;
+}
+
+void RunSetup::step_length(int step) {
+    const auto next = step > 0 ? std::upper_bound(std::begin(kLengths), std::end(kLengths), stages)
+                               : std::lower_bound(std::begin(kLengths), std::end(kLengths), stages);
+    if (step > 0)
+        stages = next == std::end(kLengths) ? stages : *next;
+    else
+        stages = next == std::begin(kLengths) ? stages : *(next - 1);
+}
+
+void RunSetup::step_digit(int step) {
+    const int value = place_value(digit);
+    const int now = seed / value % 10;
+    seed += ((now + step + 10) % 10 - now) * value;
+}
+
+void RunSetup::step_value(int step) {
+    switch (row) {
+        case kStages: return step_length(step);
+        case kLives: lives = std::clamp(lives + step, 1, 9); return;
+        case kInterludes: interludes = !interludes; return;
+        default: return;
+    }
+}
+
+void RunSetup::draw(render::Renderer& renderer, int width, int height) {
+    const Board board = page_board(renderer, width, height);
+    spots.clear();
+    draw_heading(board, *this, width, height, tr::MODE_SOLVANE_RUN);
+
+    char digits[16];
+    std::snprintf(digits, sizeof digits, "%06d", seed % kSeeds);
+    const auto row_of = [](tr::text label, const char* icon, const std::string& value, bool steps) {
+        return Menu::Row{label, icons::for_label(icon), value, steps};
+    };
+    const std::array<Menu::Row, kRows> rows = {
+        row_of(tr::R_SEED, "SEED", digits, false),
+        row_of(tr::R_NEW_SEED, "NEW SEED", "", false),
+        row_of(tr::R_STAGES, "STAGES", std::to_string(stages), true),
+        row_of(tr::R_LIVES, "LIVES", std::to_string(lives), true),
+        row_of(tr::R_START, "START", "", false),
+        row_of(tr::R_INTERLUDES, "INTERLUDES", interludes ? tr::ON : tr::OFF, true),
+    };
+    // The last row stands at the top, so that the start is the lowest.
+    constexpr float kTop = kFirstRow;
+    const auto place = [](int index) { return kTop + float((index + 1) % kRows) * kRowHeight; };
+    for (int i = 0; i < kRows; i++) draw_row(board, *this, i, rows[size_t(i)], place(i));
+    if (!editing_digits) return;
+    constexpr float kAdvance = 9;
+    const float middle = kValueRight - width_of(digits) + float(digit) * kAdvance + 3;
+    board.rect(middle - 4, place(kSeed) + 2, 9, 12, colours::kHeading);
+    board.text(middle - 3, place(kSeed) + 4, colours::kBlack, std::string(1, digits[digit]));
+}
+
+void App::start_run() {
+    settings.run_length = run_setup.stages;
+    settings.run_interludes = run_setup.interludes;
+    settings.run_lives = run_setup.lives;
+    save_settings();
+    game.start_run(
+        uint32_t(run_setup.seed), false,
+        {.stages = run_setup.stages, .interludes = run_setup.interludes, .lives = run_setup.lives});
+    if (!game.run.active)
+        return show_toast(tr::fill(tr::SAY_NOT_YET, {{"mode", tr::MODE_SOLVANE_RUN}}));
+    run_setup.open = false;
+    leave_title();
+}
+
+void App::run_setup_key(int key) {
+    RunSetup& setup = run_setup;
+    const int step = key == Page::Up || key == Page::Left ? -1 : 1;
+    const bool editing = setup.editing_digits;
+    switch (key) {
+        case Page::Up:
+        case Page::Down:
+            if (editing)
+                setup.step_digit(-step);
+            else
+                setup.step_row(step, RunSetup::kRows);
+            return play_menu_sound(editing ? 3 : 0);
+        case Page::Left:
+        case Page::Right:
+            if (editing) {
+                setup.digit = (setup.digit + step + RunSetup::kDigits) % RunSetup::kDigits;
+                return play_menu_sound(4);
+            }
+            setup.step_value(step);
+            return play_menu_sound(3);
+        case Page::Select:
+            play_menu_sound(1);
+            if (setup.row == RunSetup::kSeed)
+                setup.editing_digits = !editing;
+            else if (setup.row == RunSetup::kNewSeed)
+                setup.seed = int(SDL_GetPerformanceCounter() % kSeeds);
+            else if (setup.row == RunSetup::kStart)
+                start_run();
+            else
+                setup.step_value(1);
+            return;
+        case Page::Back:
+            play_menu_sound(2);
+            if (!std::exchange(setup.editing_digits, false)) {
+                setup.open = false;
+                title_index = title_last;
+            }
+            return;
+        default: return;
+    }
+}
