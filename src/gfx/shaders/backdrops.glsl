@@ -39,27 +39,21 @@ float vertical_parallax(int i) {
     return has(int(uBdMove[i].z), WRAP_ROWS) ? way : clamp(way, -24.0, 24.0);
 }
 
-// A row of two alternating colours is drawn on the screen's own grid, since its dots would flicker
-// if they moved. False for other rows.
-bool sea_colour(int i, int row, vec2 p, out vec3 colour) {
-    if (!has(int(uBdMove[i].z), DITHERED_SEA)) return false;
-    vec3 even = layer_texel(i, 0, row).rgb;
-    vec3 odd = layer_texel(i, 1, row).rgb;
-    colour = mod(floor(p.x) + floor(p.y) + float(row), 2.0) < 0.5 ? even : odd;
-    return even != odd;
-}
+// A layer of dithered rows stands for their two colours, drawn on the screen's own grid: dots that
+// moved with the layer would flicker.
+int grid_column(vec2 p, int row) { return int(mod(floor(p.x) + floor(p.y) + float(row), 2.0)); }
 
 // Water shows the still layer behind it, of the same side of a pair.
 vec3 water_colour(vec2 p, float tag, vec3 fallback) {
     for (int i = 0; i < uBdN; i++) {
+        int flags = int(uBdMove[i].z);
         bool same_side = uBdMove[i].w == 0.0 || uBdMove[i].w == tag;
-        if (!same_side || !has(int(uBdMove[i].z), CLAMP_ROWS)) continue;
-        int height = int(uBdLayer[i].z);
+        if (!same_side || !has(flags, CLAMP_ROWS)) continue;
         float way = clamp(uBdCam.y * uBdMove[i].y, -24.0, 24.0);
-        int row = clamp(int(floor(p.y - uBdLayer[i].w - way)), 0, height - 1);
-        vec3 colour;
-        if (sea_colour(i, row, p, colour)) return colour;
-        return layer_texel(i, int(floor(p.x + uBdCam.x * uBdMove[i].x)), row).rgb;
+        int row = clamp(int(floor(p.y - uBdLayer[i].w - way)), 0, int(uBdLayer[i].z) - 1);
+        int column = has(flags, DITHERED_SEA) ? grid_column(p, row)
+                                              : int(floor(p.x + uBdCam.x * uBdMove[i].x));
+        return layer_texel(i, column, row).rgb;
     }
     return fallback;
 }
@@ -111,25 +105,28 @@ Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
         }
         if (!inside) continue;
 
-        vec3 sea;
-        bool is_sea = sea_colour(i, row, p, sea);
-
-        // The two texels that the target pixel covers, when the layer moves and an edge is in it.
-        ivec2 first = ivec2(column, row);
-        ivec2 second = first;
+        // A layer that moves may have an edge in the target pixel: then both texels are taken, by
+        // their shares. A still sky needs its next texel, the other colour of its dither.
+        bool sea = has(flags, DITHERED_SEA);
+        bool still_sky = has(flags, CLAMP_ROWS) && uBdMove[i].xy == vec2(0.0) &&
+                         uBdDrift[i].z < 0.5 && !has(flags, SHADE) && !has(flags, WATER);
+        ivec2 first = ivec2(sea ? grid_column(p, row) : column, row);
+        ivec2 second = ivec2(first.x + 1, row);
         float share = 0.0;
-        if (!is_sea && uPhase.w > 0.5 && !has(flags, SHADE) && !has(flags, WATER)) {
+        if (uPhase.w > 0.5 && !has(flags, SHADE) && !has(flags, WATER)) {
             vec2 to = vec2(x, y) + half_pixel;
             vec2 edge = floor(to);
             bvec2 straddles = notEqual(floor(vec2(x, y) - half_pixel), edge);
             vec2 shares = (to - edge) / max(2.0 * half_pixel, vec2(0.000001));
-            if (straddles.x && uBdDrift[i].z > 0.5) {
+            if (straddles.x && uBdDrift[i].z > 0.5 && !sea) {
                 second.x = int(edge.x);
                 first.x = second.x - 1;
                 share = shares.x;
             } else if (straddles.y && uBdDrift[i].w > 0.5 && !has(flags, SWAY)) {
-                second.y = layer_row(i, int(edge.y));
                 first.y = layer_row(i, int(edge.y) - 1);
+                second.y = layer_row(i, int(edge.y));
+                if (sea) first.x = grid_column(p, first.y);
+                second.x = sea ? grid_column(p, second.y) : first.x;
                 share = shares.y;
             }
         }
@@ -140,25 +137,24 @@ Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
                      !(holes && (a.rgb == sky_even || a.rgb == sky_odd));
         bool see_b = b.a > 0.5 && second.y >= 0 && second.y < height &&
                      !(holes && (b.rgb == sky_even || b.rgb == sky_odd));
-        if (!see_a && !see_b) continue;
 
         if (share > 0.0) {
+            if (!see_a && !see_b) continue;
             vec3 behind = flat_colour(c);
             c = Mixed(see_a ? a.rgb : behind, see_b ? b.rgb : behind, share);
             on_sky = false;
             continue;
         }
-        vec3 texel = is_sea ? sea : a.rgb;
+        if (!see_a) continue;
         if (has(flags, SHADE)) {
-            float light = 0.4 + 0.3 * dot(texel, vec3(0.5, 0.4, 0.1)) / 0.6;
+            float light = 0.4 + 0.3 * dot(a.rgb, vec3(0.5, 0.4, 0.1)) / 0.6;
             c = Mixed(levels(c.a * light), levels(c.b * light), c.share);
         } else {
-            c = plain(has(flags, WATER) ? water_colour(p, uBdMove[i].w, texel) : texel);
+            c = plain(has(flags, WATER) ? water_colour(p, uBdMove[i].w, a.rgb) : a.rgb);
         }
-        on_sky = has(flags, CLAMP_ROWS) && uBdMove[i].xy == vec2(0.0) && uBdDrift[i].z < 0.5 &&
-                 !has(flags, SHADE) && !has(flags, WATER);
-        sky_even = texel;
-        sky_odd = layer_texel(i, column + 1, row).rgb;
+        on_sky = still_sky;
+        sky_even = a.rgb;
+        sky_odd = b.rgb;
     }
     return c;
 }

@@ -137,29 +137,28 @@ vec4 sprite_at(vec2 p) { return textureLod(uSprites, (p + NUDGE - uView.xy) / uV
 #include "weather.glsl"
 
 // Solid parts of the scene cast shadows: neither the backdrop's cells nor water do.
-float casts(vec2 p) {
+bool casts(vec2 p) {
     int flags = cell_at(p).flags;
     bool see_through = has(flags, MIX_A) && !has(flags, MIX_B);
-    bool solid = has(flags, SCENE) && !has(flags, OPEN) && !has(flags, POOL) && !see_through;
-    return solid ? 1.0 : 0.0;
+    return has(flags, SCENE) && !has(flags, OPEN) && !has(flags, POOL) && !see_through;
 }
 
-// How much of a shadow falls on the backdrop at p: from the scene or a sprite up and left of it, or
-// from a sprite that stands just above a floor.
-float shadow(vec2 p, vec2 sprite_place) {
-    vec2 light = vec2(3.0 * uStrength);
-    bool everywhere = uShadowOld > 0.5;
-    float caster = casts(p - light);
-    if (everywhere || (caster < 0.5 && sprite_near(sprite_place))) {
-        caster = max(caster, step(0.5, sprite_at(sprite_place - light).a));
-        float above = max(sprite_at(sprite_place - vec2(0.0, 1.0)).a,
-                          sprite_at(sprite_place - vec2(0.0, 2.0)).a);
-        if (everywhere || (caster < 0.5 && above >= 0.5)) {
-            float floor_below = max(casts(p + vec2(0.0, 1.0)), casts(p + vec2(0.0, 2.0)));
-            caster = max(caster, step(0.5, above) * floor_below);
-        }
+// Whether a shadow falls on the backdrop at p: from the scene or a sprite up and left of it, or from
+// a sprite that stands just above a floor.
+bool shadow(vec2 p, vec2 sprite_place) {
+    bool sprites = uShadowOld > 0.5 || sprite_near(sprite_place);
+    bool above = false;
+    bool below = false;
+    for (int i = 0; i < 3; i++) {
+        vec2 way = i == 0 ? vec2(3.0 * uStrength) : vec2(0.0, float(i));
+        bool scene = casts(i == 0 ? p - way : p + way);
+        bool sprite = sprites && sprite_at(sprite_place - way).a >= 0.5;
+        if (i == 0 && (scene || sprite)) return true;
+        if (!sprites) return false;
+        above = above || sprite;
+        below = below || scene;
     }
-    return caster;
+    return above && below;
 }
 
 // The colour at p for one eye. *exact: it has its final colour already.
@@ -172,8 +171,11 @@ vec3 shade(vec2 p, float eye, out bool exact) {
     int flags = flags_at(p);
     if (eye != 0.0) {
         vec2 seen = p - vec2(shift * depth(flags), 0.0);
-        if (depth(flags_at(seen)) == depth(flags)) place = seen;
-        flags = flags_at(place);
+        int there = flags_at(seen);
+        if (depth(there) == depth(flags)) {
+            place = seen;
+            flags = there;
+        }
     }
     if (wave != 0.0 && (has(flags, POOL) || has(flags, OPEN))) {
         vec2 waved = place + vec2(wave, 0.0);
@@ -216,7 +218,7 @@ vec3 shade(vec2 p, float eye, out bool exact) {
     if ((item || shown) && brightest(c) < 0.02) return c;
 
     if (behind) {
-        if (uFx != 0 && !pool) colour = shaded(colour, 1.0 - 0.36 * shadow(p, sprite_place));
+        if (uFx != 0 && !pool && shadow(p, sprite_place)) colour = shaded(colour, 0.64);
         colour = graded(colour);
         exact = is_mixed(colour);
         c = flat_colour(colour);
@@ -229,62 +231,51 @@ vec3 shade(vec2 p, float eye, out bool exact) {
     return lit;
 }
 
-struct Samples {
-    vec2 shift[2];
-    float share;  // of the second
-};
-
-// The two cells that a target pixel covers in one direction, when it covers two different ones.
-// `at` is its middle on the canvas.
-Samples samples(float at, float half_size, vec2 direction, vec2 p) {
-    Samples s = Samples(vec2[2](vec2(0.0), vec2(0.0)), 0.0);
-    float from = at - half_size;
-    float to = at + half_size;
-    if (half_size <= 0.0 || floor(from * uHiScale) == floor(to * uHiScale)) return s;
-    float edge = floor(to * uHiScale) / uHiScale;
-    s.shift[0] = direction * ((from + edge) * 0.5 - at);
-    s.shift[1] = direction * ((edge + to) * 0.5 - at);
-    sample_shift = s.shift[0];
-    Cell first = cell_at(p);
-    sample_shift = s.shift[1];
-    Cell second = cell_at(p);
-    sample_shift = vec2(0.0);
-    if (first != second) s.share = (to - edge) / (2.0 * half_size);
-    return s;
-}
-
 void main() {
     vec2 p = uView.xy + vUV * uView.zw;
     half_pixel = 0.5 * vec2(uPhase.y, abs(dFdy(p.y)));
-
-    Samples across = Samples(vec2[2](vec2(0.0), vec2(0.0)), 0.0);
-    Samples down = across;
     bool red_cyan = uFx == 2;
-    if (uPhase.z > 0.5 && uPhase.y > 0.0 && !red_cyan) {
-        vec2 at = canvas_place(p) - NUDGE;
-        if (row_step(p) != 0.0) across = samples(at.x, half_pixel.x, vec2(1.0, 0.0), p);
-        if (uDy != 0.0) down = samples(at.y, half_pixel.y, vec2(0.0, 1.0), p);
+
+    // Where the canvas moves, a target pixel may cover two different cells across, down or both. The
+    // samples lie in the middle of each part.
+    vec2 at = canvas_place(p) - NUDGE;
+    vec2 from = at - half_pixel;
+    vec2 to = at + half_pixel;
+    vec2 edge = floor(to * uHiScale) / uHiScale;
+    vec2 first = (from + edge) * 0.5 - at;
+    vec2 second = (edge + to) * 0.5 - at;
+    vec2 share = vec2(0.0);  // of the second part; 0: there is only one
+    bool cover = uPhase.z > 0.5 && uPhase.y > 0.0 && !red_cyan;
+    bool across = cover && row_step(p) != 0.0;
+    bool down = cover && uDy != 0.0;
+    for (int i = across ? 0 : 1; i < (down ? 2 : 1); i++) {
+        vec2 direction = i == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
+        if (dot(direction, from) >= dot(direction, edge)) continue;
+        sample_shift = direction * first;
+        Cell a = cell_at(p);
+        sample_shift = direction * second;
+        if (a != cell_at(p)) share += direction * (to - edge) / (2.0 * half_pixel);
     }
 
-    // One call of shade() in a loop: software renderers run everything that the text holds.
+    // Loops run as often as needed and no more, which software renderers can't do with branches:
+    // they run both sides.
+    int columns = share.x > 0.0 || red_cyan ? 2 : 1;
+    int samples = share.y > 0.0 ? 2 * columns : columns;
     vec3 sum = vec3(0.0);
-    for (int i = 0; i < 4; i++) {
-        int x = i % 2;
-        int y = i / 2;
-        float share = (x == 0 ? 1.0 - across.share : across.share) *
-                      (y == 0 ? 1.0 - down.share : down.share);
-        if (red_cyan) share = y == 0 ? 1.0 : 0.0;
-        if (share <= 0.0) continue;
-        sample_shift = (across.share > 0.0 ? across.shift[x] : vec2(0.0)) +
-                       (down.share > 0.0 ? down.shift[y] : vec2(0.0));
+    for (int i = 0; i < samples; i++) {
+        bvec2 is_second = bvec2(i % columns == 1, i / columns == 1);
+        sample_shift = mix(first, second, vec2(is_second)) * vec2(greaterThan(share, vec2(0.0)));
+        float eye = red_cyan ? (is_second.x ? 1.0 : -1.0) : uEye;
         bool exact;
-        vec3 colour = shade(p, red_cyan ? float(x * 2 - 1) : uEye, exact);
+        vec3 colour = shade(p, eye, exact);
+        if (uMegaDrive > 0.5 && !exact) colour = levels(colour);
+        vec2 part = mix(1.0 - share, share, vec2(is_second));
+        vec3 weight = vec3(part.x * part.y);
         if (red_cyan) {
-            sum += x == 0 ? vec3(dot(colour, vec3(0.299, 0.587, 0.114)), 0.0, 0.0)
-                          : vec3(0.0, colour.gb);
-        } else {
-            sum += share * (uMegaDrive > 0.5 && !exact ? levels(colour) : colour);
+            if (!is_second.x) colour = vec3(dot(colour, vec3(0.299, 0.587, 0.114)));
+            weight = is_second.x ? vec3(0.0, 1.0, 1.0) : vec3(1.0, 0.0, 0.0);
         }
+        sum += weight * colour;
     }
     oColour = vec4(sum, 1.0);
 }

@@ -18,32 +18,42 @@ vec3 covered_texels(vec2 size) {
     vec2 centre = vTex * size;
     vec2 from = centre - r * 0.5;
     vec2 to = centre + r * 0.5;
-    if (r.x <= 1.0 && r.y <= 1.0) {
-        // At most two texels each way: let the linear filter mix them by their shares.
-        vec2 edge = floor(to);
-        return textureLod(Texture, (edge - 0.5 + clamp((to - edge) / r, 0.0, 1.0)) / size, 0.0).rgb;
-    }
-    if (r.x > 2.0 || r.y > 2.0) return textureLod(Texture, vTex, 0.0).rgb;
 
-    // Up to three texels each way, in two linear taps whose place sets the shares.
-    vec2 n = floor(from);
-    vec2 w0 = max(vec2(0.0), min(to, n + 1.0) - from);
-    vec2 w1 = max(vec2(0.0), min(to, n + 2.0) - max(from, n + 1.0));
-    vec2 w2 = max(vec2(0.0), to - max(from, n + 2.0));
-    vec2 wa = w0 + w1 * 0.5;
-    vec2 wb = w1 * 0.5 + w2;
-    vec2 tap_a = (n + 0.5 + w1 * 0.5 / max(wa, vec2(0.000001))) / size;
-    vec2 tap_b = (n + 1.5 + w2 / max(wb, vec2(0.000001))) / size;
-    vec3 sum = textureLod(Texture, tap_a, 0.0).rgb * wa.x * wa.y +
-               textureLod(Texture, vec2(tap_b.x, tap_a.y), 0.0).rgb * wb.x * wa.y +
-               textureLod(Texture, vec2(tap_a.x, tap_b.y), 0.0).rgb * wa.x * wb.y +
-               textureLod(Texture, tap_b, 0.0).rgb * wb.x * wb.y;
-    return sum / (r.x * r.y);
+    // Where the taps lie, and how much each counts. The linear filter mixes two texels by the place
+    // of a tap between them.
+    int taps = 1;
+    vec2 place[2] = vec2[2](centre, centre);
+    vec2 weight[2] = vec2[2](vec2(1.0), vec2(0.0));
+    if (AreaOld > 0.5) {
+        // plain linear sampling
+    } else if (r.x <= 1.0 && r.y <= 1.0) {  // at most two texels each way
+        vec2 edge = floor(to);
+        place[0] = edge - 0.5 + clamp((to - edge) / r, 0.0, 1.0);
+    } else if (r.x <= 2.0 && r.y <= 2.0) {  // up to three texels each way
+        taps = 4;
+        vec2 n = floor(from);
+        vec2 w0 = max(vec2(0.0), min(to, n + 1.0) - from);
+        vec2 w1 = max(vec2(0.0), min(to, n + 2.0) - max(from, n + 1.0));
+        vec2 w2 = max(vec2(0.0), to - max(from, n + 2.0));
+        weight[0] = (w0 + w1 * 0.5) / r;
+        weight[1] = (w1 * 0.5 + w2) / r;
+        place[0] = n + 0.5 + w1 * 0.5 / max(w0 + w1 * 0.5, vec2(0.000001));
+        place[1] = n + 1.5 + w2 / max(w1 * 0.5 + w2, vec2(0.000001));
+    }
+
+    // A loop, since software renderers run both sides of a branch.
+    vec3 sum = vec3(0.0);
+    for (int i = 0; i < taps; i++) {
+        vec2 tap = vec2(i % 2 == 0 ? place[0].x : place[1].x, i < 2 ? place[0].y : place[1].y);
+        float share = (i % 2 == 0 ? weight[0].x : weight[1].x) *
+                      (i < 2 ? weight[0].y : weight[1].y);
+        sum += share * textureLod(Texture, tap / size, 0.0).rgb;
+    }
+    return sum;
 }
 
 void main() {
-    vec3 colour = AreaOld > 0.5 ? textureLod(Texture, vTex, 0.0).rgb
-                                : covered_texels(vec2(textureSize(Texture, 0)));
+    vec3 colour = covered_texels(vec2(textureSize(Texture, 0)));
     if (MegaDrive > 0.5) {
         // Rounding in the filter moves flat colours off their level by a hair: put them back.
         vec3 level = levels(colour);
