@@ -330,10 +330,7 @@
 ; ---- Message box (mode 7) ------------------------------------------------------------------------
 ; message_number chooses the text. Its cells hold the blank letter 10B0 and then take the letters one by
 ; one; the level goes on when a button is pressed.
-        .set    BOX_COLUMN, 5
-        .set    BOX_ROW, 5
-        .set    BOX_WIDTH, 23
-        .set    BOX_HEIGHT, 5
+        .include "texts.inc"
 
         routine message_mode
         call    open_message_box
@@ -356,7 +353,14 @@
         ld      (entry_high_byte), a
         call    clear_message_box
         ld      a, (message_number)
-        ld      hl, messages
+        ld      e, a
+        ld      d, 0
+        ld      hl, message_banks - 1
+        add     hl, de
+        ld      a, (hl)
+        ld      (message_bank), a
+        ld      a, e
+        ld      hl, messages - 2
         rst     0x10
         ld      (message_pointer), hl
         ld      hl, 0x0101
@@ -368,7 +372,7 @@
         rrca
         ret     c
         ld      de, (message_pointer)
-        ld      a, 0x86
+        ld      a, (message_bank)
         ld      (BANK), a
         jr      message_letter
         at      0x7F3F, message_letter          ; DE = where the text goes on
@@ -445,4 +449,5 @@
         jp      p, 2b
         dec     b
         jp      p, 1b
+        ld      (message_corner), de    ; the last cell was the top left one
         ret

@@ -1,6 +1,7 @@
 ; ending.s: behind the last castle: two rooms at the lake, then the story's end.
         .include "macros.inc"
         .include "objects.inc"
+        .include "texts.inc"
 
 ; Mode 8. ending_scene is 1 all through it; story_pointer walks through the text, which tells the program
 ; that the game is won.
@@ -24,26 +25,20 @@
         ld      hl, story
         ld      (story_pointer), hl
 1:      call    tell_page
+        or      a
+        jr      z, 2f
         ld      b, 200
         call    wait_frames_or_button
         call    clear_page
-        ld      hl, (story_pointer)
-        ld      a, 0x83
-        ld      (BANK), a
-        ld      a, (hl)
-        or      a
-        jr      nz, 1b
-        ld      hl, the_end_text
-        ld      de, VRAM_WRITE + vram_name_table + 18 * 64 + 12 * 2
-        call    print_text
-        call    wait_for_button
+        ld      hl, (story_pointer)     ; it stood at the page's end as long as the page
+        inc     hl
+        ld      (story_pointer), hl
+        jr      1b
+2:      call    wait_for_button
         xor     a
         ld      (ending_scene), a
         ld      (mode), a
         ret
-
-        routine the_end_text
-        .asciz  "THE END"
 
         routine walk_through_room       ; A = room: the hero crosses it from left to right
         ld      hl, lake_pictures
@@ -90,10 +85,10 @@
         djnz    wait_frames_or_button
         ret
 
-; Story: lines end with "/", pages with "+", the text with 0. One letter every other frame.
-        .set    STORY_CELLS, VRAM_WRITE + vram_name_table + 15 * 64 + 3 * 2
+; Story: "/" begins the next line, "+" ends a page, 0 the text. One letter every other frame.
+        .set    STORY_CELLS, VRAM_WRITE + vram_name_table + STORY_ROW * 64 + STORY_COLUMN * 2
 
-        routine tell_page
+        routine tell_page               ; A = what ended the page
         ld      hl, STORY_CELLS
         ld      (story_line), hl
         ld      (story_cell), hl
@@ -105,10 +100,10 @@
         ld      a, (hl)
         or      a
         ret     z
-        inc     hl
-        ld      (story_pointer), hl
         cp      '+'
         ret     z
+        inc     hl
+        ld      (story_pointer), hl
         cp      '/'
         jr      z, 2f
         sub     0x70
@@ -129,10 +124,10 @@
         routine clear_page
         call    wait_frame
         ld      de, STORY_CELLS
-        ld      c, 8
+        ld      c, STORY_LINES * 2
 1:      ld      b, 0xB0
         call    write_cell
-        ld      b, 26
+        ld      b, STORY_WIDTH
 2:      push    bc
         ld      b, 0xB0
         call    write_cell_here
@@ -146,8 +141,9 @@
         ret
 
         place   story
-        .ascii  "THE CROWN IS HOME AGAIN,/AND THE LAKE LIES STILL./+"
+        .ascii  "THE CROWN IS HOME AGAIN,/AND THE LAKE LIES STILL.+"
         .ascii  "ALL THE LANTERNS OF THE/VALLEY BURN TONIGHT,/AND NOBODY ASKS WHO/PAYS FOR THE OIL.+"
         .ascii  "THE LITTLE TRAVELLER EATS/ONE MORE RICE BALL,/TIES HIS SCARF,/AND LOOKS AT THE HILLS.+"
         .ascii  "THERE IS ALWAYS/ANOTHER ROAD.+"
+        .ascii  "/         THE END"
         .byte   0

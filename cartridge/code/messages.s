@@ -1,9 +1,24 @@
 ; messages.s: the texts of the message box, of the ending's story too. A line has at most 20 letters,
 ; "/" begins the next one. There are only capitals, digits and the signs from blank to "/", ":" to "?".
+; Whoever changes a text here changes its translations too: src/text/game_wordings.cpp.
         .include "macros.inc"
+        .include "texts.inc"
 
-        routine messages                ; by message_number: the data byte of a sign in the enemy lists
+        .set    MESSAGES, 8
+
+        routine messages                ; by message_number - 1: the data byte of a sign in the enemy lists
         .word   message_0, message_1, message_2, message_3, message_4, message_5, message_6, message_7
+
+        routine message_banks           ; the bytes that switch them in
+        .fill   MESSAGES, 1, 0x86
+
+; By this record the program finds the texts, to show them in the player's language.
+        routine text_directory
+        .ascii  "GAME TEXTS 1"
+        .byte   MESSAGES
+        .word   messages, message_banks, message_pointer, message_corner
+        .byte   BOX_WIDTH, BOX_HEIGHT
+        .byte   STORY_COLUMN, STORY_ROW, STORY_WIDTH, STORY_LINES
 
         .macro  message number, text
         in_bank 6, message_\number

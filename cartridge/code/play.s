@@ -242,7 +242,8 @@
         bit     1, a
         ret     z
         xor     a
-        label   open_message            ; A = number
+        label   open_message            ; A = number, counted from 0
+        inc     a                       ; for the program, number 0 means that no box is open
         ld      (message_number), a
         ld      b, 7
         jp      leave_play

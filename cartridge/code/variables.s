@@ -55,7 +55,9 @@
         var     invincible_time, 1
         var     item_chosen, 1
         var     message_pointer, 2
+        var     message_bank, 1         ; the byte that switches the text's bank in
         var     message_cell, 2         ; column, row in the box
+        var     message_corner, 2       ; video address of the box's first cell
         var     story_line, 2
         var     story_cell, 2
         var     liquid_time, 1
