@@ -376,7 +376,7 @@ constexpr Wording kWordings[] = {
      "¡Ya!", "Já!", "Partez !", "Вперёд!",
      "Los!", "Via!", "Start!", "Başla!"},
     {M_MESSAGE, "Message",
-     "알림", "お知らせ", "提示", "提示",
+     "메시지", "メッセージ", "消息", "消息",
      "Mensaje", "Mensagem", "Message", "Сообщение",
      "Nachricht", "Messaggio", "Wiadomość", "Mesaj"},
 
