@@ -79,8 +79,8 @@ uint64_t background_tile(const Vdp& vdp, int column, int y) {
     return tile;
 }
 
-using Background = std::array<uint8_t, kPictureWidth + 8>;  // the last tile may hang over
-using SpriteLine = std::array<uint8_t, kPictureWidth>;
+using Background = std::array<uint8_t, kPictureWidth + 8>;      // the last tile may hang over
+using SpriteLine = std::array<uint8_t, 8 + kPictureWidth + 8>;  // with room on both sides
 
 void draw_background(const Vdp& vdp, int line, Background& out) {
     const bool top_stands = (vdp.reg[0] & 0x40) && line < 16;
@@ -102,41 +102,93 @@ void draw_background(const Vdp& vdp, int line, Background& out) {
     }
 }
 
-// Sprites earlier in the table lie in front. Returns the status flags that they raise.
-uint8_t draw_sprites(const Vdp& vdp, int line, SpriteLine& out) {
-    const uint8_t* table = &vdp.vram[(vdp.reg[5] & 0x7E) << 7];
-    const uint8_t* patterns = &vdp.vram[vdp.reg[6] & 4 ? 0x2000 : 0];
-    const bool tall = vdp.reg[1] & 2;
-    const int height = tall ? 16 : 8;
-    const int shift = vdp.reg[0] & 8 ? 8 : 0;
-
-    uint8_t flags = 0;
+// The rows of sprites that the chip shows on a line, in the order of their table.
+struct SpriteRows {
+    struct Row {
+        int x;             // from -8 on
+        uint64_t colours;  // 0 where the row leaves the picture
+    };
+    std::array<Row, kSpritesPerLine> rows;
     int count = 0;
-    for (int sprite = 0; sprite < kSprites; sprite++) {
-        const uint8_t y = table[sprite];
-        if (y == kSpriteListEnd) break;
-        // In eight bits, so that the last 16 values of y start above the picture.
-        const auto row = static_cast<uint8_t>(line - y - 1);
-        if (row >= height) continue;
-        if (count == kSpritesPerLine) return flags | kSpriteOverflow;
-        count++;
+    bool overflow = false;
+};
 
-        const uint8_t* place = table + 0x80 + 2 * sprite;
-        const int pattern = tall ? place[1] & 0xFE : place[1];
-        const uint64_t colours = tile_row(patterns + pattern * 32 + row * 4, g_bits_msb);
-        if (colours == 0) continue;
-        const int x = place[0] - shift;
-        for (int pixel = std::max(0, -x); pixel < std::min(8, kPictureWidth - x); pixel++) {
-            const uint8_t colour = colours >> (8 * pixel) & 0x0F;
-            if (colour == 0) continue;
-            if (out[x + pixel]) {
-                flags |= kSpriteCollision;
-            } else {
-                out[x + pixel] = colour | kSpritePalette;
+// Marks the sprites that touch the line with 1 and the end of the table with 0x80. Most lines have
+// few of them or none, and a loop as plain as this one handles many sprites at once.
+std::array<uint8_t, kSprites> mark_sprites(const uint8_t* table, int line, int height) {
+    std::array<uint8_t, kSprites> marks;
+    for (int sprite = 0; sprite < kSprites; sprite++) {
+        // In eight bits, so that the last 16 places start above the picture.
+        const auto row = static_cast<uint8_t>(line - table[sprite] - 1);
+        marks[sprite] = (row < height ? 1 : 0) | (table[sprite] == kSpriteListEnd ? 0x80 : 0);
+    }
+    return marks;
+}
+
+SpriteRows find_sprites(const Vdp& vdp, int line) {
+    const uint8_t* const table = &vdp.vram[(vdp.reg[5] & 0x7E) << 7];
+    const uint8_t* const patterns = &vdp.vram[vdp.reg[6] & 4 ? 0x2000 : 0];
+    const bool tall = vdp.reg[1] & 2;
+    const int shift = vdp.reg[0] & 8 ? 8 : 0;
+    const std::array<uint8_t, kSprites> marks = mark_sprites(table, line, tall ? 16 : 8);
+
+    SpriteRows found;
+    for (int first = 0; first < kSprites; first += 8) {
+        uint64_t eight;
+        std::memcpy(&eight, &marks[first], sizeof eight);
+        for (; eight != 0; eight &= eight - 1) {
+            const int sprite = first + std::countr_zero(eight) / 8;
+            if (marks[sprite] == 0x80) return found;
+            if (found.count == kSpritesPerLine) {
+                found.overflow = true;
+                return found;
+            }
+            const uint8_t* const place = table + 0x80 + 2 * sprite;
+            const int pattern = tall ? place[1] & 0xFE : place[1];
+            const int row = static_cast<uint8_t>(line - table[sprite] - 1);
+            const int x = place[0] - shift;
+            uint64_t colours = tile_row(patterns + pattern * 32 + row * 4, g_bits_msb);
+            if (x < 0) colours = x == -8 ? 0 : colours >> (-8 * x) << (-8 * x);
+            if (x > kPictureWidth - 8) {
+                const int outside = 8 * (x + 8 - kPictureWidth);
+                colours = colours << outside >> outside;
+            }
+            found.rows[found.count++] = {x, colours};
+        }
+    }
+    return found;
+}
+
+// Bit 7 of each byte that holds a colour.
+uint64_t solid_pixels(uint64_t colours) {
+    return (colours + kEveryByte * 0x7F) & kEveryByte * 0x80;
+}
+
+bool any_touch(const SpriteRows& found) {
+    for (int i = 1; i < found.count; i++) {
+        for (int j = 0; j < i; j++) {
+            const int distance = found.rows[i].x - found.rows[j].x;
+            if (distance <= -8 || distance >= 8) continue;
+            const uint64_t one = solid_pixels(found.rows[i].colours);
+            const uint64_t other = solid_pixels(found.rows[j].colours);
+            if (distance >= 0 ? one & other >> 8 * distance : other & one >> -8 * distance) {
+                return true;
             }
         }
     }
-    return flags;
+    return false;
+}
+
+void draw_sprites(const SpriteRows& found, SpriteLine& out) {
+    for (int i = found.count - 1; i >= 0; i--) {  // the first lie in front
+        const auto& [x, colours] = found.rows[i];
+        uint64_t eight;
+        std::memcpy(&eight, &out[8 + x], sizeof eight);
+        const uint64_t solid = solid_pixels(colours);
+        const uint64_t covered = (solid >> 7) * 0xFF;
+        eight = (eight & ~covered) | colours | solid >> 3;  // 0x80 becomes the sprites' palette
+        std::memcpy(&out[8 + x], &eight, sizeof eight);
+    }
 }
 
 }  // namespace
@@ -150,9 +202,14 @@ void Vdp::draw_line(int line, bool draw) {
         return;
     }
 
-    SpriteLine sprites{};
-    status |= draw_sprites(*this, line, sprites);
+    const SpriteRows found = find_sprites(*this, line);
+    if (found.overflow) status |= kSpriteOverflow;
+    if (any_touch(found)) status |= kSpriteCollision;
     if (!draw) return;
+
+    SpriteLine sprite_line{};
+    draw_sprites(found, sprite_line);
+    const uint8_t* const sprites = &sprite_line[8];
 
     Background background;
     draw_background(*this, line, background);

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <random>
 
@@ -45,7 +46,13 @@ Dot background_dot(const Vdp& vdp, int x, int y) {
     return {colour + (flags & 8 ? 16 : 0), colour != 0, (flags & 16) != 0};
 }
 
-Dot sprite_dot(const Vdp& vdp, int x, int y) {
+struct SpriteLine {
+    std::array<Dot, sms::kPictureWidth> dots;
+    int status = 0;
+};
+
+SpriteLine sprite_line(const Vdp& vdp, int y) {
+    SpriteLine line;
     const int table = (vdp.reg[5] & 0x7E) * 128;
     const int height = vdp.reg[1] & 2 ? 16 : 8;
     int on_line = 0;
@@ -53,20 +60,28 @@ Dot sprite_dot(const Vdp& vdp, int x, int y) {
         const int stored = vdp.vram[table + i];
         const int top = (stored < 240 ? stored : stored - 256) + 1;
         if (y < top || y >= top + height) continue;
-        if (++on_line > 8) break;
+        if (++on_line > 8) {
+            line.status |= 0x40;
+            break;
+        }
         const int left = vdp.vram[table + 128 + 2 * i] - (vdp.reg[0] & 8 ? 8 : 0);
-        if (x < left || x >= left + 8) continue;
         int pattern = vdp.vram[table + 129 + 2 * i] + (vdp.reg[6] & 4 ? 256 : 0);
         if (height == 16) pattern = pattern / 2 * 2 + (y - top) / 8;
-        const int colour = pattern_colour(vdp, pattern * 32, x - left, (y - top) % 8);
-        if (colour != 0) return {colour + 16, true, false};
+        for (int x = std::max(left, 0); x < std::min(left + 8, sms::kPictureWidth); x++) {
+            const int colour = pattern_colour(vdp, pattern * 32, x - left, (y - top) % 8);
+            if (colour == 0) continue;
+            if (line.dots[x].solid) {
+                line.status |= 0x20;
+            } else {
+                line.dots[x] = {colour + 16, true, false};
+            }
+        }
     }
-    return {};
+    return line;
 }
 
-uint32_t expected_pixel(const Vdp& vdp, int x, int y) {
+uint32_t expected_pixel(const Vdp& vdp, const Dot& sprite, int x, int y) {
     const Dot behind = background_dot(vdp, x, y);
-    const Dot sprite = sprite_dot(vdp, x, y);
     int colour = sprite.solid && !(behind.solid && behind.in_front) ? sprite.colour : behind.colour;
     const bool display_on = vdp.reg[1] & 0x40;
     if (!display_on || ((vdp.reg[0] & 0x20) && x < 8)) colour = 16 + vdp.reg[7] % 16;
@@ -83,14 +98,21 @@ TEST(Picture, EqualsTheSlowRendererWhateverTheGameWrites) {
         for (uint8_t& colour : vdp->cram) colour = random() & 0x3F;
         for (uint8_t& value : vdp->reg) value = static_cast<uint8_t>(random());
         vdp->reg[1] |= picture % 10 ? 0x40 : 0;
-        // An early end of the list would leave most pictures without sprites.
+        // An early end of the list would leave most pictures without sprites, and without the crowd
+        // at the top few lines would have too many.
         std::ranges::replace(vdp->vram, 0xD0, 0xD1);
-        for (int y = 0; y < sms::kPictureHeight; y++) vdp->start_line(y, true);
-
+        for (int i = 0; i < 20; i++) vdp->vram[(vdp->reg[5] & 0x7E) * 128 + i * 3] &= 0x1F;
         for (int y = 0; y < sms::kPictureHeight; y++) {
+            SCOPED_TRACE(testing::Message() << "picture " << picture << " line " << y);
+            vdp->status = 0;
+            vdp->start_line(y, true);
+            const bool display_on = vdp->reg[1] & 0x40;
+            const SpriteLine sprites = display_on ? sprite_line(*vdp, y) : SpriteLine{};
+            ASSERT_EQ(vdp->status, sprites.status);
             for (int x = 0; x < sms::kPictureWidth; x++) {
-                ASSERT_EQ(vdp->pixels[y * sms::kPictureWidth + x], expected_pixel(*vdp, x, y))
-                    << "picture " << picture << " at " << x << ", " << y;
+                ASSERT_EQ(vdp->pixels[y * sms::kPictureWidth + x],
+                          expected_pixel(*vdp, sprites.dots[x], x, y))
+                    << "at " << x;
             }
         }
     }
