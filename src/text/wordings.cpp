@@ -371,14 +371,6 @@ constexpr Wording kWordings[] = {
      "끝내기", "おわる", "结束", "結束",
      "Terminar", "Encerrar", "Arrêter", "Закончить",
      "Schluss", "Fine", "Koniec", "Bitir"},
-    {AR_GO, "Go!",
-     "시작!", "はじめ!", "开始!", "開始!",
-     "¡Ya!", "Já!", "Partez !", "Вперёд!",
-     "Los!", "Via!", "Start!", "Başla!"},
-    {M_MESSAGE, "Message",
-     "메시지", "メッセージ", "消息", "消息",
-     "Mensaje", "Mensagem", "Message", "Сообщение",
-     "Nachricht", "Messaggio", "Wiadomość", "Mesaj"},
 
     // --- Start-up ---
     {GFX_FAILED, "Can't start the graphics: {why}",
