@@ -12,6 +12,7 @@
 #include "game/icons.h"
 #include "game/rom.h"
 #include "game/title_art.h"
+#include "render/game_letters.h"
 #include "text/endtext.h"
 #include "text/msgtext.h"
 #include "text/texts.h"
@@ -198,6 +199,7 @@ void Game::frame(uint8_t pad1, uint8_t pad2, bool pause) {
     finish_enemy_load();
     endtext::frame(machine);
     msgtext::frame(machine);
+    if (!machine.no_video) render::draw_game_letters(machine);
     mend_finale();
     count_run_time();
     mend_run_fall();

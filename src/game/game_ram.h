@@ -14,6 +14,7 @@ inline constexpr uint16_t kMode = 0xC01F;  // low 4 bits, see Mode
 inline constexpr uint16_t kLevel = 0xC023;
 inline constexpr uint16_t kLives = 0xC025;
 inline constexpr uint16_t kMoney = 0xC030;  // 3 bytes BCD, lowest first
+inline constexpr uint16_t kFrameCounter = 0xC038;
 inline constexpr uint16_t kContinueMarker = 0xC057;
 inline constexpr uint16_t kGameOverCount = 0xC07F;
 inline constexpr uint16_t kStoryPointer = 0xC094;  // where the ending's text has scrolled to
@@ -33,6 +34,7 @@ enum Mode : uint8_t {
     kLevelStart = 3,
     kLevelLeft = 4,
     kLifeLost = 6,  // with the last life: game over
+    kMessage = 7,
     kEnding = 8,
     kPlay = 10,
 };

@@ -1,23 +1,121 @@
 #include "text/endtext.h"
 
+#include <algorithm>
+#include <optional>
+
+#include "console/machine.h"
+#include "game/game_ram.h"
+#include "text/game_wordings.h"
+#include "text/layout.h"
+#include "text/rom_texts.h"
+#include "text/texts.h"
+
 namespace endtext {
 namespace {
 
+using rom_texts::kStory;
+using rom_texts::kStoryEnd;
+using rom_texts::kStoryPointer;
+
+constexpr uint8_t kInPlay = 0x80;  // in a saved state's tag; the language stands below it
+
+std::optional<rom_texts::Story> g_story;
+std::vector<uint8_t> g_own_bytes;  // the place of the story in the unedited image
+std::optional<tr::lang> g_written;  // the language of the story in the machine's image; else its own
+msgtext::Layout g_text;             // that story
 thread_local const std::vector<Cell>* t_shown_override = nullptr;
+
+// How far the game has read the story; nothing outside the ending.
+std::optional<size_t> letters_read(const sms::Machine& machine) {
+    const int pointer = game::ram::read_word(machine, game::ram::kStoryPointer);
+    const bool ending = game::ram::mode(machine) == game::ram::kEnding &&
+                        (game::ram::read(machine, game::ram::kEndingScene) & 1) != 0;
+    if (!ending || pointer < kStoryPointer || pointer >= 0xC000) return {};
+    return static_cast<size_t>(pointer - kStoryPointer);
+}
+
+void write(sms::Machine& machine, tr::lang language) {
+    const char* wording = tr::game_wording(g_story->english, language, false);
+    if (!wording || machine.rom.size() < kStoryEnd) return;
+    msgtext::Layout text = msgtext::layout(wording, g_story->columns, g_story->lines);
+    if (text.bytes.size() >= kStoryEnd - kStory) return;
+    const auto place = machine.rom.begin() + kStory;
+    std::fill(std::copy(text.bytes.begin(), text.bytes.end(), place),
+              machine.rom.begin() + kStoryEnd, uint8_t{0});
+    g_text = std::move(text);
+    g_written = language;
+}
+
+void put_own_back(sms::Machine& machine) {
+    if (g_written && machine.rom.size() >= kStoryEnd)
+        std::copy(g_own_bytes.begin(), g_own_bytes.end(), machine.rom.begin() + kStory);
+    g_written.reset();
+}
 
 }  // namespace
 
-void apply(const std::vector<uint8_t>&) {}
-void reset(sms::Machine&) {}
-void frame(sms::Machine&) {}
-void rom_copied() {}
-void rom_copied(sms::Machine&) {}
-uint8_t state_tag(const sms::Machine&) { return 0; }
-void restore(sms::Machine&, uint8_t) {}
+void apply(const std::vector<uint8_t>& rom) {
+    g_written.reset();
+    g_story.reset();
+    if (auto texts = rom_texts::find(rom)) {
+        g_story = std::move(texts->story);
+        g_own_bytes.assign(rom.begin() + kStory, rom.begin() + kStoryEnd);
+    }
+}
 
-void shown(const sms::Machine&, std::vector<Cell>& cells) {
+void reset(sms::Machine& machine) { put_own_back(machine); }
+
+void frame(sms::Machine& machine) {
+    if (!g_story) return;
+    const auto read = letters_read(machine);
+    if (!read) {
+        put_own_back(machine);
+    } else if (*read == 0 && !g_written) {
+        write(machine, tr::current());
+    }
+}
+
+void rom_copied() { g_written.reset(); }
+
+void rom_copied(sms::Machine& machine) {
+    const std::optional<tr::lang> written = std::exchange(g_written, {});
+    if (written && letters_read(machine)) write(machine, *written);
+}
+
+uint8_t state_tag(const sms::Machine& machine) {
+    if (!g_story || !letters_read(machine)) return 0;
+    return static_cast<uint8_t>(kInPlay | (g_written ? static_cast<int>(*g_written) : 0));
+}
+
+void restore(sms::Machine& machine, uint8_t tag) {
+    if (!g_story || !(tag & kInPlay)) return;
+    put_own_back(machine);
+    const int language = tag & ~kInPlay;
+    if (language >= 1 && language < tr::kLanguages && letters_read(machine))
+        write(machine, static_cast<tr::lang>(language));
+}
+
+void shown(const sms::Machine& machine, std::vector<Cell>& cells) {
     cells.clear();
-    if (t_shown_override) cells = *t_shown_override;
+    if (t_shown_override) {
+        cells = *t_shown_override;
+        return;
+    }
+    const auto read = g_written ? letters_read(machine) : std::nullopt;
+    if (!read) return;
+    // The page that the game is writing began behind the last page's end.
+    const auto begin = g_text.bytes.begin();
+    size_t page = std::min(*read, g_text.bytes.size());
+    while (page > 0 && begin[static_cast<long>(page) - 1] != rom_texts::kPageEnd) page--;
+    for (const msgtext::Layout::Extra& extra : g_text.extras) {
+        if (extra.appears_with < page || extra.appears_with >= *read) continue;
+        // Wide letters reach up into the row above theirs, where the picture is: set them lower.
+        const int lower = extra.shift != 0 ? 1 : 0;
+        cells.push_back({.row = static_cast<uint8_t>(g_story->row + extra.row + lower),
+                         .column = static_cast<uint8_t>(g_story->column + extra.column),
+                         .shift = extra.shift,
+                         .code_point = extra.code_point});
+    }
 }
 
 void set_shown_override(const std::vector<Cell>* cells) { t_shown_override = cells; }

@@ -1,7 +1,8 @@
 // endtext.h: the story of the game's ending, in the player's language.
 //
-// The story scrolls by from the ROM image. When the scroll is about to reach it, this layer writes
-// the translated story in its place; saved states say which language stood there.
+// The game reads the story letter by letter from the ROM image. Just before it begins, this layer
+// writes the translated story in its place; saved states say which language stood there. Letters that
+// the console hasn't got are drawn over the picture, as in the message boxes (msgtext.h).
 #pragma once
 
 #include <cstdint>
@@ -16,7 +17,7 @@ namespace endtext {
 // A letter of the story on screen.
 struct Cell {
     uint8_t row, column;  // in the name table
-    uint8_t shift;        // drawn half a cell further right
+    uint8_t shift;        // pairs of pixels further right; only wide letters have some
     uint32_t code_point;
 };
 static_assert(sizeof(Cell) == 8);

@@ -1,8 +1,13 @@
 // msgtext.h: the game's own message boxes, in the player's language.
 //
-// When the game opens a box, this layer writes the translated message into the free banks of the
-// machine's ROM image and points the game at it, so the game itself draws the letters. It leaves
-// the game's own English wherever it doesn't find what it needs in the image.
+// When the game opens a box, this layer writes the translated message into a free bank of the
+// machine's ROM image and points the game at it, so the game itself writes the letters. Those that
+// its font hasn't got are drawn over the box (render/game_letters.h).
+//
+// Read on in rom_texts.h, which finds the messages in the image; game_wordings.h has the translations,
+// layout.h puts them into cells. Where one of them has nothing, the game's own English stays. The
+// translated code calls opening() and wrote() through its patch "msgtext", which this layer switches
+// itself: with the interpreter the game speaks English.
 #pragma once
 
 #include <cstddef>
@@ -20,7 +25,7 @@ namespace msgtext {
 struct Letter {
     uint16_t time;  // the game's frame counter at which it appears
     uint8_t row, column;
-    uint8_t shift;  // drawn half a cell further right
+    uint8_t shift;  // pairs of pixels further right; only wide letters have some
     uint32_t code_point;
 };
 

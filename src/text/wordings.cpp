@@ -518,7 +518,7 @@ constexpr Wording kWordings[] = {
      "Vale", "OK", "OK", "ОК",
      "OK", "OK", "OK", "Tamam"},
     {M_MESSAGE, "Message",
-     "메시지", "メッセージ", "消息", "訊息",
+     "알림", "お知らせ", "提示", "提示",
      "Mensaje", "Mensagem", "Message", "Сообщение",
      "Meldung", "Messaggio", "Wiadomość", "Mesaj"},
 

@@ -1,4 +1,5 @@
-// playing.h: a game of the test cartridge for tests, run by the interpreter.
+// playing.h: a game of the test cartridge for tests, run by the interpreter unless they want the
+// translated code, whose patches change the game.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -13,18 +14,18 @@ inline constexpr uint8_t kUp = 0x01, kDown = 0x02, kLeft = 0x04, kRight = 0x08;
 inline constexpr uint8_t kButton1 = 0x10, kButton2 = 0x20;
 
 // On the title screen's first frame. A game is large, so it lives on the heap.
-inline std::unique_ptr<game::Game> new_game() {
+inline std::unique_ptr<game::Game> new_game(bool translated = false) {
     auto game = std::make_unique<game::Game>();
-    game->rec = false;
+    game->rec = translated;
     std::string error;
     EXPECT_TRUE(game->load(cartridge_image(), &error)) << error;
     return game;
 }
 
 // In the first level, just begun.
-inline std::unique_ptr<game::Game> game_in_level() {
+inline std::unique_ptr<game::Game> game_in_level(bool translated = false) {
     constexpr uint8_t kLevelRuns = 0x80 | game::ram::kPlay;
-    auto game = new_game();
+    auto game = new_game(translated);
     for (int frame = 0; frame < 1000; frame++) {
         game->frame(frame >= 200 && frame < 205 ? kButton1 : 0, 0, false);
         if (game::ram::read(game->machine, game::ram::kMode) == kLevelRuns) return game;

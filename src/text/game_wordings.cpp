@@ -1,0 +1,160 @@
+#include "text/game_wordings.h"
+
+#include <algorithm>
+
+namespace tr {
+namespace {
+
+// A message box has two lines of 21 letters (14 Chinese, Japanese or Korean ones), a page of the
+// story four of 26 (17). All in capitals, as the game writes. The languages stand as in wordings.cpp.
+// clang-format off
+constexpr GameWording kWordings[] = {
+    {false, {"BUTTON 1 JUMPS,/BUTTON 2 PUNCHES.",
+     "버튼 1은 점프,/버튼 2는 펀치.", "ボタン1でジャンプ、/ボタン2でパンチ。",
+     "按钮1跳跃，/按钮2出拳。", "按鈕1跳躍，/按鈕2出拳。",
+     "BOTÓN 1: SALTAR,/BOTÓN 2: GOLPEAR.", "BOTÃO 1: PULAR,/BOTÃO 2: SOCAR.",
+     "BOUTON 1 : SAUTER,/BOUTON 2 : FRAPPER.", "КНОПКА 1 - ПРЫЖОК,/КНОПКА 2 - УДАР.",
+     "KNOPF 1: SPRINGEN,/KNOPF 2: SCHLAGEN.", "TASTO 1: SALTA,/TASTO 2: COLPISCI.",
+     "PRZYCISK 1: SKOK,/PRZYCISK 2: CIOS.", "DÜĞME 1: ZIPLA,/DÜĞME 2: YUMRUK AT."}},
+    {false, {"BREAK THE BOXES!/BUT BEWARE OF SKULLS.",
+     "상자를 부숴!/하지만 해골은 조심해.", "箱をこわそう!/でもドクロには注意。",
+     "打破箱子吧!/但要小心骷髅。", "打破箱子吧!/但要小心骷髏。",
+     "¡ROMPE LAS CAJAS!/PERO OJO: CALAVERAS.", "QUEBRE AS CAIXAS!/CUIDADO COM CAVEIRAS.",
+     "CASSE LES CAISSES !/MAIS GARE AUX CRÂNES.", "РАЗБИВАЙ ЯЩИКИ!/НО БОЙСЯ ЧЕРЕПОВ.",
+     "ZERSCHLAG DIE KISTEN!/ABER MEIDE SCHÄDEL.", "ROMPI LE CASSE!/MA OCCHIO AI TESCHI.",
+     "ROZBIJAJ SKRZYNIE!/UWAŻAJ NA CZASZKI.", "KUTULARI KIR!/AMA KURUKAFADAN KAÇ."}},
+    {true, {"A SHOP! STAND IN THE/DOOR AND PRESS UP.",
+     "가게다! 문 앞에 서서/위를 눌러.", "お店だ! 扉の前で/上を押そう。",
+     "是商店!站在门口，/按上键进去。", "是商店!站在門口，/按上鍵進去。",
+     "¡UNA TIENDA! VE A LA/PUERTA Y DALE ARRIBA.", "UMA LOJA! PARE NA/PORTA E APERTE CIMA.",
+     "UN MAGASIN ! À LA/PORTE, FAIS HAUT.", "МАГАЗИН! ВСТАНЬ У/ДВЕРИ И ЖМИ ВВЕРХ.",
+     "EIN LADEN! GEH ZUR/TÜR UND DRÜCK HOCH.", "UN NEGOZIO! VAI ALLA/PORTA E PREMI SU.",
+     "SKLEP! PODEJDŹ DO/DRZWI I WCIŚNIJ GÓRĘ.", "BİR DÜKKAN! KAPIDA/DUR VE YUKARI BAS."}},
+    {true, {"DEEP WATER AHEAD./TAKE A GOOD RUN-UP.",
+     "앞에 깊은 물이 있어./힘껏 달려서 뛰어.", "この先は深い水だ。/しっかり助走しよう。",
+     "前面水很深。/好好助跑再跳。", "前面水很深。/好好助跑再跳。",
+     "¡AGUAS HONDAS! TOMA/UNA BUENA CARRERILLA.", "ÁGUA FUNDA À FRENTE./PEGUE BOM IMPULSO.",
+     "EAU PROFONDE DEVANT./PRENDS BIEN TON ÉLAN.", "ВПЕРЕДИ ГЛУБИНА./РАЗБЕГИСЬ ПОЛУЧШЕ.",
+     "TIEFES WASSER VORAUS./NIMM TÜCHTIG ANLAUF.", "ACQUA ALTA IN VISTA./PRENDI UNA RINCORSA.",
+     "DALEJ GŁĘBOKA WODA./WEŹ PORZĄDNY ROZBIEG.", "İLERİDE DERİN SU VAR./İYİCE HIZLAN DA ATLA."}},
+    {false, {"PAUSE SHOWS THE MAP/AND WHAT YOU CARRY.",
+     "일시 정지하면 지도와/가진 물건이 보여.", "ポーズで地図と/持ち物が見られるよ。",
+     "暂停可以看地图，/还有你的物品。", "暫停可以看地圖，/還有你的物品。",
+     "LA PAUSA MUESTRA EL/MAPA Y TUS OBJETOS.", "A PAUSA MOSTRA O MAPA/E O QUE VOCÊ LEVA.",
+     "LA PAUSE MONTRE LA/CARTE ET TES OBJETS.", "ПАУЗА ПОКАЖЕТ КАРТУ/И ТВОИ ВЕЩИ.",
+     "PAUSE ZEIGT DIE KARTE/UND DEINE SACHEN.", "LA PAUSA MOSTRA LA/MAPPA E GLI OGGETTI.",
+     "PAUZA POKAZUJE MAPĘ/I TWÓJ EKWIPUNEK.", "DURAKLATINCA HARİTA/VE EŞYALAR GÖRÜNÜR."}},
+    {true, {"THE CASTLE LISTENS./SOFT STEPS ARE WISE.",
+     "성이 귀를 기울인다./살금살금 걸어.", "城が聞き耳を立てて/いる。そっと歩こう。",
+     "城堡在倾听。/脚步放轻些。", "城堡在傾聽。/腳步放輕些。",
+     "EL CASTILLO ESCUCHA./PISA CON CUIDADO.", "O CASTELO ESCUTA./PISE DE LEVE.",
+     "LE CHÂTEAU ÉCOUTE./MARCHE À PAS DE LOUP.", "ЗАМОК ПРИСЛУШИВАЕТСЯ./СТУПАЙ ТИХО.",
+     "DAS SCHLOSS LAUSCHT./TRITT LIEBER SACHTE.", "IL CASTELLO ASCOLTA./MEGLIO PASSI LEGGERI.",
+     "ZAMEK NASŁUCHUJE./STĄPAJ CICHO.", "KALE SENİ DİNLİYOR./SESSİZ YÜRÜ."}},
+    {true, {"YOU ARE CLOSE NOW./DON'T LOOK DOWN.",
+     "거의 다 왔어./아래를 보지 마.", "もうすぐだ。/下を見ちゃだめだよ。",
+     "就快到了。/别往下看。", "就快到了。/別往下看。",
+     "YA ESTÁS CERCA./NO MIRES ABAJO.", "FALTA POUCO./NÃO OLHE PARA BAIXO.",
+     "TU Y ES PRESQUE./REGARDE PAS EN BAS.", "УЖЕ БЛИЗКО./НЕ СМОТРИ ВНИЗ.",
+     "DU BIST FAST DA./SCHAU NICHT RUNTER.", "CI SEI QUASI./NON GUARDARE GIÙ.",
+     "JESTEŚ JUŻ BLISKO./NIE PATRZ W DÓŁ.", "ÇOK YAKLAŞTIN./AŞAĞI BAKMA."}},
+    {false, {"THANK YOU, TRAVELLER!/TAKE THIS WITH YOU.",
+     "고마워, 나그네!/이걸 가져가.", "ありがとう、旅人さん!/これを持っていって。",
+     "谢谢你，旅行者!/带上这个吧。", "謝謝你，旅行者!/帶上這個吧。",
+     "¡GRACIAS, VIAJERO!/LLÉVATE ESTO.", "OBRIGADO, VIAJANTE!/LEVE ISTO COM VOCÊ.",
+     "MERCI, VOYAGEUR !/EMPORTE CECI.", "СПАСИБО, СТРАННИК!/ВОЗЬМИ ЭТО С СОБОЙ.",
+     "DANKE, WANDERER!/NIMM DAS HIER MIT.", "GRAZIE, VIANDANTE!/PORTA QUESTO CON TE.",
+     "DZIĘKI, WĘDROWCZE!/WEŹ TO ZE SOBĄ.", "SAĞ OL, YOLCU!/BUNU YANINA AL."}},
+
+    {false, {"THE CROWN IS HOME AGAIN,/AND THE LAKE LIES STILL.+"
+     "ALL THE LANTERNS OF THE/VALLEY BURN TONIGHT,/AND NOBODY ASKS WHO/PAYS FOR THE OIL.+"
+     "THE LITTLE TRAVELLER EATS/ONE MORE RICE BALL,/TIES HIS SCARF,/AND LOOKS AT THE HILLS.+"
+     "THERE IS ALWAYS/ANOTHER ROAD.+/         THE END",
+     // Korean
+     "왕관은 제자리로 돌아왔고,/호수는 고요합니다.+"
+     "오늘 밤 골짜기의/등불이 모두 켜지고,/기름값을 누가 내는지/아무도 묻지 않습니다.+"
+     "작은 나그네는/주먹밥을 하나 더 먹고,/목도리를 매고,/언덕을 바라봅니다.+"
+     "길은 언제나/또 하나 있습니다.+/　　　　　　　　끝",
+     // Japanese
+     "王冠はもとの場所へ帰り、/湖は静かに眠っている。+"
+     "今夜は谷じゅうの/ちょうちんに火がともり、/油代をだれが払うかなど/だれも気にしない。+"
+     "小さな旅人は/おにぎりをもう一つ食べ、/マフラーを結び、/丘のほうを見る。+"
+     "道はいつでも、/もう一本ある。+/　　　　　　　おわり",
+     // Simplified Chinese
+     "王冠回到了家，/湖水一片宁静。+"
+     "今晚山谷里的灯笼/全都亮着，/没有人问/油钱该谁来付。+"
+     "小小的旅行者/又吃了一个饭团，/系好围巾，/望向远处的山丘。+"
+     "前方总会有/另一条路。+/　　　　　　　　完",
+     // Traditional Chinese
+     "王冠回到了家，/湖水一片寧靜。+"
+     "今晚山谷裡的燈籠/全都亮著，/沒有人問/油錢該誰來付。+"
+     "小小的旅行者/又吃了一個飯糰，/繫好圍巾，/望向遠處的山丘。+"
+     "前方總會有/另一條路。+/　　　　　　　　完",
+     // Spanish
+     "LA CORONA VOLVIÓ A CASA/Y EL LAGO DUERME EN CALMA.+"
+     "ESTA NOCHE ARDEN TODOS/LOS FAROLES DEL VALLE,/Y NADIE PREGUNTA/QUIÉN PAGA EL ACEITE.+"
+     "EL PEQUEÑO VIAJERO COME/OTRA BOLA DE ARROZ,/SE ANUDA LA BUFANDA/Y MIRA HACIA LAS COLINAS.+"
+     "SIEMPRE HAY/OTRO CAMINO.+/           FIN",
+     // Brazilian Portuguese
+     "A COROA VOLTOU PARA CASA,/E O LAGO DESCANSA.+"
+     "TODAS AS LANTERNAS DO VALE/BRILHAM ESTA NOITE,/E NINGUÉM PERGUNTA/QUEM PAGA O ÓLEO.+"
+     "O PEQUENO VIAJANTE COME/MAIS UM BOLINHO DE ARROZ,/AMARRA O CACHECOL/E OLHA PARA AS COLINAS.+"
+     "SEMPRE HÁ/OUTRO CAMINHO.+/           FIM",
+     // French
+     "LA COURONNE EST DE RETOUR/ET LE LAC DORT EN PAIX.+"
+     "CE SOIR, TOUTES LES/LANTERNES DU VALLON/BRILLENT, ET NUL NE/DEMANDE QUI PAIE L'HUILE.+"
+     "LE PETIT VOYAGEUR MANGE/UNE AUTRE BOULE DE RIZ,/NOUE SON ÉCHARPE/ET REGARDE LES COLLINES.+"
+     "IL Y A TOUJOURS/UN AUTRE CHEMIN.+/           FIN",
+     // Russian
+     "КОРОНА СНОВА ДОМА,/И ОЗЕРО ЗАСТЫЛО В ТИШИНЕ.+"
+     "СЕГОДНЯ В ДОЛИНЕ/ГОРЯТ ВСЕ ФОНАРИ,/И НИКТО НЕ СПРОСИТ,/КТО ПЛАТИТ ЗА МАСЛО.+"
+     "МАЛЕНЬКИЙ СТРАННИК СЪЕЛ/ЕЩЁ ОДИН РИСОВЫЙ ШАРИК,/ЗАВЯЗАЛ ШАРФ/И СМОТРИТ НА ХОЛМЫ.+"
+     "ВСЕГДА НАЙДЁТСЯ/ЕЩЁ ОДНА ДОРОГА.+/          КОНЕЦ",
+     // German
+     "DIE KRONE IST WIEDER DA,/UND STILL RUHT DER SEE.+"
+     "ALLE LATERNEN IM TAL/BRENNEN HEUTE NACHT,/UND NIEMAND FRAGT,/WER DAS ÖL BEZAHLT.+"
+     "DER KLEINE WANDERER ISST/NOCH EINEN REISBALL,/BINDET DEN SCHAL/UND SCHAUT ZU DEN HÜGELN.+"
+     "ES GIBT IMMER/NOCH EINEN WEG.+/           ENDE",
+     // Italian
+     "LA CORONA È TORNATA A CASA/E IL LAGO RIPOSA.+"
+     "STANOTTE TUTTE LE LANTERNE/DELLA VALLE SONO ACCESE,/E NESSUNO CHIEDE/CHI PAGA L'OLIO.+"
+     "IL VIANDANTE MANGIA/UN'ALTRA PALLA DI RISO,/SI ANNODA LA SCIARPA/E GUARDA LE COLLINE.+"
+     "C'È SEMPRE/UN'ALTRA STRADA.+/           FINE",
+     // Polish
+     "KORONA ZNÓW JEST W DOMU,/A JEZIORO ŚPI SPOKOJNIE.+"
+     "DZIŚ W CAŁEJ DOLINIE/PŁONĄ LATARNIE/I NIKT NIE PYTA,/KTO PŁACI ZA OLEJ.+"
+     "MAŁY WĘDROWIEC ZJADA/JESZCZE JEDNĄ KULKĘ RYŻU,/WIĄŻE SZALIK/I PATRZY NA WZGÓRZA.+"
+     "ZAWSZE JEST/JAKAŚ INNA DROGA.+/          KONIEC",
+     // Turkish
+     "TAÇ YİNE EVİNDE,/GÖL DE SESSİZ, DURGUN.+"
+     "VADİNİN BÜTÜN FENERLERİ/BU GECE YANIYOR,/YAĞIN PARASINI KİM ÖDER,/SORAN BİLE YOK.+"
+     "KÜÇÜK YOLCU BİR PİRİNÇ/TOPU DAHA YİYOR,/ATKISINI BAĞLIYOR/VE TEPELERE BAKIYOR.+"
+     "HER ZAMAN/BAŞKA BİR YOL VARDIR.+/           SON"}},
+};
+
+// Runs put the levels' pieces together anew, so what a sign says of its place would be wrong there.
+constexpr GameWording kInRuns =
+    {false, {"NO ROAD IS THE SAME/TWICE. KEEP GOING!",
+     "같은 길은 두 번 없어./계속 가자!", "同じ道は二度とない。/さあ、進もう!",
+     "没有一条路会重复。/继续前进!", "沒有一條路會重複。/繼續前進!",
+     "NINGÚN CAMINO SE/REPITE. ¡ADELANTE!", "NENHUM CAMINHO SE/REPETE. VÁ EM FRENTE!",
+     "AUCUN CHEMIN NE SE/RÉPÈTE. CONTINUE !", "ДВУХ ОДИНАКОВЫХ ДОРОГ/НЕ БЫВАЕТ. ВПЕРЁД!",
+     "KEIN WEG GLEICHT DEM/ANDEREN. NUR WEITER!", "NESSUNA STRADA SI/RIPETE. AVANTI!",
+     "ŻADNA DROGA SIĘ NIE/POWTARZA. NAPRZÓD!", "HİÇBİR YOL AYNI/DEĞİL. DEVAM ET!"}};
+// clang-format on
+
+}  // namespace
+
+std::span<const GameWording> game_wordings() { return kWordings; }
+
+const char* game_wording(std::string_view english, lang language, bool in_run) {
+    if (language == lang::pseudo) language = lang::en;
+    const auto found =
+        std::ranges::find_if(kWordings, [&](const GameWording& row) { return row.in[0] == english; });
+    if (found == std::end(kWordings)) return nullptr;
+    const bool replaced = in_run && found->of_a_place;
+    if (language == lang::en && !replaced) return nullptr;
+    return (replaced ? kInRuns : *found).in[static_cast<int>(language)];
+}
+
+}  // namespace tr

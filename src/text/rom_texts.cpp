@@ -1,0 +1,65 @@
+#include "text/rom_texts.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace rom_texts {
+namespace {
+
+constexpr std::string_view kDirectory = "GAME TEXTS 1";
+constexpr size_t kDirectorySize = 15;  // behind its name
+constexpr uint32_t kBankSize = 0x4000;
+
+uint16_t word(std::span<const uint8_t> bytes, size_t at) {
+    return static_cast<uint16_t>(bytes[at] | bytes[at + 1] << 8);
+}
+
+// The text that begins there, up to its 0; nothing when the range ends first.
+std::optional<std::string> text_in(std::span<const uint8_t> rom, size_t begin, size_t end) {
+    if (begin >= end || end > rom.size()) return {};
+    const auto first = rom.begin() + static_cast<long>(begin);
+    const auto last = rom.begin() + static_cast<long>(end);
+    const auto zero = std::find(first, last, 0);
+    if (zero == last) return {};
+    return std::string(first, zero);
+}
+
+}  // namespace
+
+std::optional<Texts> find(std::span<const uint8_t> rom) {
+    const auto name = std::search(rom.begin(), rom.end(), kDirectory.begin(), kDirectory.end());
+    const size_t at = static_cast<size_t>(name - rom.begin()) + kDirectory.size();
+    if (at + kDirectorySize > rom.size()) return {};
+    const std::span<const uint8_t> entry = rom.subspan(at, kDirectorySize);
+
+    Texts texts;
+    const size_t count = entry[0];
+    texts.messages = {.english = {""},
+                      .addresses = word(entry, 1),
+                      .banks = word(entry, 3),
+                      .next_letter = word(entry, 5),
+                      .first_cell = word(entry, 7),
+                      .columns = entry[9],
+                      .rows = entry[10]};
+    if (texts.messages.addresses + 2 * count > rom.size()) return {};
+    if (texts.messages.banks + count > rom.size()) return {};
+    for (size_t i = 0; i < count; i++) {
+        const uint32_t bank = rom[texts.messages.banks + i] & 0x7F;
+        const uint32_t begin =
+            bank * kBankSize + word(rom, texts.messages.addresses + 2 * i) % kBankSize;
+        const auto english = text_in(rom, begin, (bank + 1) * kBankSize);
+        if (!english) return {};
+        texts.messages.english.push_back(*english);
+    }
+
+    const auto story = text_in(rom, kStory, kStoryEnd);
+    if (!story) return {};
+    texts.story = {.english = *story,
+                   .column = entry[11],
+                   .row = entry[12],
+                   .columns = entry[13],
+                   .lines = entry[14]};
+    return texts;
+}
+
+}  // namespace rom_texts

@@ -1,0 +1,53 @@
+// rom_texts.h: where a ROM image keeps what the game itself says.
+//
+// All that depends on the image's own formats stands in this reader. Where it finds nothing it
+// knows, the game keeps its own English.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace sms {
+struct Machine;
+}
+
+namespace rom_texts {
+
+// Between lines and pages, in the image as in the translations.
+inline constexpr char kLineEnd = '/';
+inline constexpr char kPageEnd = '+';
+
+struct Messages {
+    std::vector<std::string> english;  // by number; there is no number 0
+    // A word and a byte for each number from 1 on, at these places in the image: the text's address
+    // while its bank is in sight, and the byte that switches it in.
+    uint32_t addresses = 0;
+    uint32_t banks = 0;
+    // Words in RAM: the letter that the box shows next, and the video address of its first cell.
+    uint16_t next_letter = 0;
+    uint16_t first_cell = 0;
+    uint8_t columns = 0, rows = 0;
+};
+
+struct Story {
+    std::string english;
+    uint8_t column = 0, row = 0;  // of its first letter
+    uint8_t columns = 0, lines = 0;
+};
+
+// The story's place in the image. The game reads it through a pointer that the program knows.
+inline constexpr uint32_t kStory = 0xF96A;
+inline constexpr uint32_t kStoryEnd = 0x10000;
+inline constexpr uint16_t kStoryPointer = 0xB96A;  // its first letter, as the game sees it
+
+struct Texts {
+    Messages messages;
+    Story story;
+};
+
+std::optional<Texts> find(std::span<const uint8_t> rom);
+
+}  // namespace rom_texts
