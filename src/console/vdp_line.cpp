@@ -24,7 +24,7 @@ constexpr int kTilesPerLine = 32;
 constexpr int kNameTableHeight = 224;
 constexpr int kSprites = 64;
 constexpr int kSpritesPerLine = 8;
-constexpr uint8_t kSpriteListEnd = 0xD0;
+constexpr uint8_t kListEnd = 0xD0;
 
 using BitTable = std::array<uint64_t, 256>;
 
@@ -62,6 +62,11 @@ uint64_t tile_row(const uint8_t* planes, const BitTable& bits) {
     return bits[planes[0]] | bits[planes[1]] << 1 | bits[planes[2]] << 2 | bits[planes[3]] << 3;
 }
 
+// Bit 7 of each byte whose colour isn't 0: the others let what lies behind them show.
+uint64_t solid_pixels(uint64_t colours) {
+    return (colours + kEveryByte * 0x7F) & kEveryByte * 0x80;
+}
+
 uint64_t background_tile(const Vdp& vdp, int column, int y) {
     const int name_table = (vdp.reg[2] & 0x0E) << 10;
     const uint8_t* entry = &vdp.vram[name_table + y / 8 * 64 + (column & 31) * 2];
@@ -72,8 +77,7 @@ uint64_t background_tile(const Vdp& vdp, int column, int y) {
     const int row = upside_down ? 7 - (y & 7) : y & 7;
 
     uint64_t tile = tile_row(&vdp.vram[pattern * 32 + row * 4], mirrored ? g_bits_lsb : g_bits_msb);
-    // Colour 0 of a tile in front still lies behind the sprites; any other carries into bit 7.
-    const uint64_t in_front = (tile + kEveryByte * 0x7F) & kEveryByte * kInFront;
+    const uint64_t in_front = solid_pixels(tile);  // kInFront, but for what sprites shine through
     if (attributes & 8) tile |= kEveryByte * kSpritePalette;
     if (attributes & 16) tile |= in_front;
     return tile;
@@ -102,35 +106,54 @@ void draw_background(const Vdp& vdp, int line, Background& out) {
     }
 }
 
-// The rows of sprites that the chip shows on a line, in the order of their table.
+// The eight pixels of a sprite that lie on a line.
+struct SpriteRow {
+    int x;             // from -8 on
+    uint64_t colours;  // 0 where the row leaves the picture
+};
+
+// In eight bits, so that the last 16 places start above the picture. Too high a number: not there.
+uint8_t row_in_sprite(int line, uint8_t y) {
+    return static_cast<uint8_t>(line - y - 1);
+}
+
+SpriteRow sprite_row(const Vdp& vdp, int line, const uint8_t* table, int sprite) {
+    const uint8_t* const place = table + 0x80 + 2 * sprite;
+    const bool tall = vdp.reg[1] & 2;
+    const bool shifted = vdp.reg[0] & 8;
+    const int patterns = vdp.reg[6] & 4 ? 0x2000 : 0;
+    const int pattern = tall ? place[1] & 0xFE : place[1];
+    const int row = row_in_sprite(line, table[sprite]);
+    const int x = place[0] - (shifted ? 8 : 0);
+
+    uint64_t colours = tile_row(&vdp.vram[patterns + pattern * 32 + row * 4], g_bits_msb);
+    if (x == -8) return {x, 0};
+    if (x < 0) colours = colours >> (-8 * x) << (-8 * x);
+    const int outside = x + 8 - kPictureWidth;
+    if (outside > 0) colours = colours << (8 * outside) >> (8 * outside);
+    return {x, colours};
+}
+
+// What the chip shows on a line, in the order of its table.
 struct SpriteRows {
-    struct Row {
-        int x;             // from -8 on
-        uint64_t colours;  // 0 where the row leaves the picture
-    };
-    std::array<Row, kSpritesPerLine> rows;
+    std::array<SpriteRow, kSpritesPerLine> rows;
     int count = 0;
     bool overflow = false;
 };
 
-// Marks the sprites that touch the line with 1 and the end of the table with 0x80. Most lines have
-// few of them or none, and a loop as plain as this one handles many sprites at once.
-std::array<uint8_t, kSprites> mark_sprites(const uint8_t* table, int line, int height) {
-    std::array<uint8_t, kSprites> marks;
-    for (int sprite = 0; sprite < kSprites; sprite++) {
-        // In eight bits, so that the last 16 places start above the picture.
-        const auto row = static_cast<uint8_t>(line - table[sprite] - 1);
-        marks[sprite] = (row < height ? 1 : 0) | (table[sprite] == kSpriteListEnd ? 0x80 : 0);
-    }
-    return marks;
-}
-
 SpriteRows find_sprites(const Vdp& vdp, int line) {
     const uint8_t* const table = &vdp.vram[(vdp.reg[5] & 0x7E) << 7];
-    const uint8_t* const patterns = &vdp.vram[vdp.reg[6] & 4 ? 0x2000 : 0];
-    const bool tall = vdp.reg[1] & 2;
-    const int shift = vdp.reg[0] & 8 ? 8 : 0;
-    const std::array<uint8_t, kSprites> marks = mark_sprites(table, line, tall ? 16 : 8);
+    const int height = vdp.reg[1] & 2 ? 16 : 8;
+    // Most lines have few sprites or none. So they are all marked first, in a loop plain enough for
+    // the compiler to take many at once.
+    constexpr uint8_t kOnLine = 1;
+    constexpr uint8_t kEnd = 0x80;
+    std::array<uint8_t, kSprites> marks;
+    for (int sprite = 0; sprite < kSprites; sprite++) {
+        const uint8_t y = table[sprite];
+        marks[sprite] =
+            (row_in_sprite(line, y) < height ? kOnLine : 0) | (y == kListEnd ? kEnd : 0);
+    }
 
     SpriteRows found;
     for (int first = 0; first < kSprites; first += 8) {
@@ -138,30 +161,15 @@ SpriteRows find_sprites(const Vdp& vdp, int line) {
         std::memcpy(&eight, &marks[first], sizeof eight);
         for (; eight != 0; eight &= eight - 1) {
             const int sprite = first + std::countr_zero(eight) / 8;
-            if (marks[sprite] == 0x80) return found;
+            if (marks[sprite] == kEnd) return found;
             if (found.count == kSpritesPerLine) {
                 found.overflow = true;
                 return found;
             }
-            const uint8_t* const place = table + 0x80 + 2 * sprite;
-            const int pattern = tall ? place[1] & 0xFE : place[1];
-            const int row = static_cast<uint8_t>(line - table[sprite] - 1);
-            const int x = place[0] - shift;
-            uint64_t colours = tile_row(patterns + pattern * 32 + row * 4, g_bits_msb);
-            if (x < 0) colours = x == -8 ? 0 : colours >> (-8 * x) << (-8 * x);
-            if (x > kPictureWidth - 8) {
-                const int outside = 8 * (x + 8 - kPictureWidth);
-                colours = colours << outside >> outside;
-            }
-            found.rows[found.count++] = {x, colours};
+            found.rows[found.count++] = sprite_row(vdp, line, table, sprite);
         }
     }
     return found;
-}
-
-// Bit 7 of each byte that holds a colour.
-uint64_t solid_pixels(uint64_t colours) {
-    return (colours + kEveryByte * 0x7F) & kEveryByte * 0x80;
 }
 
 bool any_touch(const SpriteRows& found) {
