@@ -60,44 +60,27 @@ uint8_t read_pads_b(const Machine& machine) {
 uint8_t port_in(uint16_t port) {
     Machine& machine = *g_machine;
     switch (decode(port)) {
-        case kVCounterOrPsg:
-            return machine.vdp.vcounter();
+        case kVCounterOrPsg: return machine.vdp.vcounter();
         case kHCounterOrPsg:
             return machine.vdp.hcounter(static_cast<int>(machine.cpu.cycles % kCyclesPerLine));
-        case kVdpData:
-            return machine.vdp.read_data();
-        case kVdpControl:
-            return machine.vdp.read_control();
-        case kPadsA:
-            return static_cast<uint8_t>(~(machine.pad2 << 6 | (machine.pad1 & 0x3F)));
-        case kPadsB:
-            return read_pads_b(machine);
-        default:
-            return 0xFF;
+        case kVdpData: return machine.vdp.read_data();
+        case kVdpControl: return machine.vdp.read_control();
+        case kPadsA: return static_cast<uint8_t>(~(machine.pad2 << 6 | (machine.pad1 & 0x3F)));
+        case kPadsB: return read_pads_b(machine);
+        default: return 0xFF;
     }
 }
 
 void port_out(uint16_t port, uint8_t value) {
     Machine& machine = *g_machine;
     switch (decode(port)) {
-        case kMemoryControl:
-            machine.mem_ctl = value;
-            break;
-        case kIoControl:
-            machine.io_ctl = value;
-            break;
+        case kMemoryControl: machine.mem_ctl = value; break;
+        case kIoControl: machine.io_ctl = value; break;
         case kVCounterOrPsg:
-        case kHCounterOrPsg:
-            machine.psg.write(value);
-            break;
-        case kVdpData:
-            machine.vdp.write_data(value);
-            break;
-        case kVdpControl:
-            machine.vdp.write_control(value);
-            break;
-        default:
-            break;
+        case kHCounterOrPsg: machine.psg.write(value); break;
+        case kVdpData: machine.vdp.write_data(value); break;
+        case kVdpControl: machine.vdp.write_control(value); break;
+        default: break;
     }
 }
 
