@@ -8,7 +8,8 @@ namespace {
 //
 // Wordings speak to a friend ("du", "tú", "ты") and stay about as short as the English: menus and
 // the picture's corners have little room. Never translated are the game's title, Solvane, Goldleaf,
-// and the names of pads and keys. The font draws capitals only.
+// and the names of pads and keys. The font draws capitals only; in Turkish "i" becomes "İ", so foreign
+// names stand there in capitals.
 // clang-format off
 constexpr Wording kWordings[] = {
     // --- What the program reports ---
@@ -120,14 +121,14 @@ constexpr Wording kWordings[] = {
      "Elige tu ROM de Tavi Brek in Solvane World", "Escolha sua ROM de Tavi Brek in Solvane World",
      "Choisis ta ROM de Tavi Brek in Solvane World", "Выбери свой ROM игры Tavi Brek in Solvane World",
      "Wähle dein ROM von Tavi Brek in Solvane World", "Scegli la tua ROM di Tavi Brek in Solvane World",
-     "Wybierz swój ROM gry Tavi Brek in Solvane World", "Tavi Brek in Solvane World ROM'unu seç"},
+     "Wybierz swój ROM gry Tavi Brek in Solvane World", "TAVI BREK IN SOLVANE WORLD ROM'unu seç"},
     {ROM_WHICH, "(USA/Europe Rev 1, a .sms or .zip file)",
      "(USA/Europe Rev 1, .sms 또는 .zip 파일)", "(USA/Europe Rev 1、.smsか.zipのファイル)",
      "(USA/Europe Rev 1，.sms 或 .zip 文件)", "(USA/Europe Rev 1，.sms 或 .zip 檔案)",
      "(USA/Europe Rev 1, archivo .sms o .zip)", "(USA/Europe Rev 1, arquivo .sms ou .zip)",
      "(USA/Europe Rev 1, fichier .sms ou .zip)", "(USA/Europe Rev 1, файл .sms или .zip)",
      "(USA/Europe Rev 1, eine .sms- oder .zip-Datei)", "(USA/Europe Rev 1, file .sms o .zip)",
-     "(USA/Europe Rev 1, plik .sms lub .zip)", "(USA/Europe Rev 1, .sms ya da .zip dosyası)"},
+     "(USA/Europe Rev 1, plik .sms lub .zip)", "(USA/Europe Rev 1, .SMS ya da .ZIP dosyası)"},
     {ROM_OPEN, "Select ROM",
      "ROM 선택", "ROMを選ぶ", "选择 ROM", "選擇 ROM",
      "Elegir ROM", "Escolher ROM", "Choisir la ROM", "Выбрать ROM",
@@ -158,7 +159,7 @@ constexpr Wording kWordings[] = {
      "Das ist weder Tavi Brek in Solvane World (USA, Europe) noch dessen Rev 1 (sha1 {sha1}).",
      "Non è Tavi Brek in Solvane World (USA, Europe) né la sua Rev 1 (sha1 {sha1}).",
      "To nie jest Tavi Brek in Solvane World (USA, Europe) ani jego Rev 1 (sha1 {sha1}).",
-     "Bu, Tavi Brek in Solvane World (USA, Europe) ya da Rev 1 sürümü değil (sha1 {sha1})."},
+     "Bu, TAVI BREK IN SOLVANE WORLD (USA, Europe) ya da Rev 1 sürümü değil (sha1 {sha1})."},
     {ROM_EMPTY, "{path}\nis empty or can't be read: choose the ROM file itself (.sms or .zip).",
      "{path}\n비어 있거나 읽을 수 없습니다. ROM 파일(.sms 또는 .zip)을 직접 선택하세요.",
      "{path}\n空か、読み込めません。ROMファイルそのもの (.smsか.zip) を選んでください。",
@@ -171,7 +172,7 @@ constexpr Wording kWordings[] = {
      "{path}\nist leer oder nicht lesbar: wähle die ROM-Datei selbst (.sms oder .zip).",
      "{path}\nè vuoto o illeggibile: scegli il file della ROM (.sms o .zip).",
      "{path}\njest pusty albo nie da się go odczytać: wybierz sam plik ROM-u (.sms lub .zip).",
-     "{path}\nboş ya da okunamıyor: ROM dosyasının kendisini seç (.sms ya da .zip)."},
+     "{path}\nboş ya da okunamıyor: ROM dosyasının kendisini seç (.SMS ya da .ZIP)."},
     {ROM_ZIP_BAD, "This zip file is damaged, or packed in a way this game can't open:\n{path}",
      "손상되었거나 이 게임이 열 수 없는 방식으로 압축된 zip 파일입니다:\n{path}",
      "このzipファイルは壊れているか、このゲームでは開けない形式です:\n{path}",
@@ -184,7 +185,7 @@ constexpr Wording kWordings[] = {
      "Diese Zip-Datei ist beschädigt oder so gepackt, dass das Spiel sie nicht öffnen kann:\n{path}",
      "Questo zip è danneggiato o compresso in un modo che il gioco non sa aprire:\n{path}",
      "Ten plik zip jest uszkodzony albo spakowany tak, że gra go nie otworzy:\n{path}",
-     "Bu zip dosyası bozuk ya da oyunun açamayacağı biçimde sıkıştırılmış:\n{path}"},
+     "Bu ZIP dosyası bozuk ya da oyunun açamayacağı biçimde sıkıştırılmış:\n{path}"},
     {ROM_ZIP_NONE, "There's no Master System ROM (.sms) in this zip file:\n{path}",
      "이 zip 파일에는 Master System ROM(.sms)이 없습니다:\n{path}",
      "このzipファイルにはMaster SystemのROM (.sms) がありません:\n{path}",
@@ -197,7 +198,7 @@ constexpr Wording kWordings[] = {
      "In dieser Zip-Datei ist kein Master-System-ROM (.sms):\n{path}",
      "In questo zip non c'è nessuna ROM per Master System (.sms):\n{path}",
      "W tym pliku zip nie ma ROM-u na Master System (.sms):\n{path}",
-     "Bu zip dosyasında Master System ROM'u (.sms) yok:\n{path}"},
+     "Bu ZIP dosyasında Master System ROM'u (.SMS) yok:\n{path}"},
     {ROM_OTHER_REV,
      "This ROM is {which}, a version this game doesn't support.\nIt needs {need}, the same game's "
      "other revision.",
