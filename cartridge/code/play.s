@@ -424,7 +424,13 @@
         ld      (enemy_list_table), hl
         xor     a
         ld      (camera_flags), a
+        ld      a, (in_shaft)           ; there the next ones lie below; they must be moved before others come
+        or      a
         ld      a, (start_screen)
+        jr      z, 1f
+        inc     a
+        call    load_list_below
+1:      ld      a, (start_screen)
         ld      hl, list_base
         add     a, (hl)
         or      0x80
@@ -434,15 +440,16 @@
         ld      a, (in_shaft)
         or      a
         ld      a, (start_screen)
-        jr      nz, 1f
+        jr      nz, 2f
         ld      c, a
         ld      a, (level_flow)
         and     0x88
         ret     nz
         ld      a, c
         jp      want_next_screen
-1:      inc     a
-        jp      load_list_below
+2:      inc     a
+        ld      (enemy_screen), a
+        ret
 
 ; The loader puts things one screen to the side of the picture. These here belong to the screen that the
 ; camera stands in: some are in the picture, some already behind it.

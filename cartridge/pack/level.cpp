@@ -240,6 +240,7 @@ void write_list(const EnemyList& list, Assembly& out) {
 }
 
 // The level that runs to the left counts its lists down from its start, which is always number 7.
+constexpr std::array<uint8_t, 60> kRoomForStages{};  // stages may write between a level's lists
 constexpr int kLevelToTheLeft = 13;
 constexpr size_t kFirstListToTheLeft = 7;
 
@@ -277,6 +278,7 @@ void write_lists(const std::vector<Level>& levels, Assembly& out) {
     for (const Level& level : levels) {
         const std::vector<EnemyList> lists = stored_lists(level);
         for (size_t i = 0; i < lists.size(); i++) {
+            if (i + 1 == lists.size()) out.bytes(kRoomForStages);
             out.label(name("list_", level) + "_" + std::to_string(i));
             write_list(lists[i], out);
         }

@@ -44,10 +44,8 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
     for (int number = 1; number <= pack::kLevels; number++) {
         const std::string file =
             "level_" + std::string(number < 10 ? "0" : "") + std::to_string(number) + ".txt";
-        std::filesystem::path path = folder / "levels" / file;
-        if (!std::filesystem::exists(path)) path = folder / "levels/level_02.txt";
-        cartridge.levels.push_back(pack::read_level(path, cartridge.themes, pictures, kinds));
-        cartridge.levels.back().number = number;
+        cartridge.levels.push_back(
+            pack::read_level(folder / "levels" / file, cartridge.themes, pictures, kinds));
     }
     cartridge.data.place("empty_block");
     for (int i = 0; i < 4; i++) cartridge.data.word(0);

@@ -72,7 +72,8 @@ class Canvas {
             tiles.resize(static_cast<size_t>(line.number_at(1, 16)));
             const Picture& picture = find_picture(pictures_, line.word(2));
             for (int tile = 0; tile < picture.tile_columns() * picture.tile_rows(); tile++)
-                tiles.push_back(picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
+                tiles.push_back(
+                    picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
         } else if (line.is("blank")) {
             const auto first = letters_.begin() + line.number_at(1) * kColumns;
             std::fill(first, first + line.number_at(2) * kColumns, ' ');

@@ -77,30 +77,14 @@ class Track {
             return;
         }
         switch (word[0]) {
-            case '>':
-                octave_++;
-                return;
-            case '<':
-                octave_--;
-                return;
-            case 'O':
-                octave_ = number_in(line, word, 1);
-                return;
-            case 'L':
-                length_ = number_in(line, word, 1);
-                return;
-            case 'V':
-                command(kAttenuation);
-                return;
-            case 'E':
-                command(kEnvelope);
-                return;
-            case 'S':
-                command(kSlide);
-                return;
-            case 'N':
-                play(number_in(line, word, 1), length_, kHold);
-                return;
+            case '>': octave_++; return;
+            case '<': octave_--; return;
+            case 'O': octave_ = number_in(line, word, 1); return;
+            case 'L': length_ = number_in(line, word, 1); return;
+            case 'V': command(kAttenuation); return;
+            case 'E': command(kEnvelope); return;
+            case 'S': command(kSlide); return;
+            case 'N': play(number_in(line, word, 1), length_, kHold); return;
             case '[':
                 command(kRepeat);
                 frames_ = 0;
@@ -111,8 +95,7 @@ class Track {
                 out_.byte(kRepeatEnd);
                 round_length_ += (times_ - 1) * (round_length_ - before_repeat_);
                 return;
-            default:
-                note(line, word);
+            default: note(line, word);
         }
     }
 
