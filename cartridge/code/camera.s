@@ -240,11 +240,17 @@
         inc     a
         jp      unpack_screen
 
-; Moves the camera right by HL (1/256 pixel, less than 8 pixels) and draws the new column.
+; Moves the camera right by HL (1/256 pixel, less than 8 pixels) and draws the new column. camera_step
+; is how far everything else then moves on the screen.
         routine camera_right
+        ex      de, hl
+        xor     a
+        ld      h, a
+        ld      l, a
+        sbc     hl, de
         ld      (camera_step), hl
-        ld      de, (camera_x)
-        ld      a, d
+        ld      hl, (camera_x)
+        ld      a, h
         add     hl, de
         ld      (camera_x), hl
         jr      nc, 1f
@@ -270,12 +276,8 @@
 
 ; Moves the camera left by HL.
         routine camera_left
-        ex      de, hl
-        xor     a
-        ld      h, a
-        ld      l, a
-        sbc     hl, de
         ld      (camera_step), hl
+        ex      de, hl
         ld      hl, (camera_x)
         ld      a, h
         or      a

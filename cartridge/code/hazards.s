@@ -12,22 +12,23 @@
 
         place   update_flame
         bit     0, (ix + FLAGS)
-        call    z, light_flame
+        jp      z, light_flame
         ld      de, (camera_step)
-        ld      a, d                    ; SIDE grows by one with each screen to the left
-        rla
-        sbc     a, a
-        ld      c, a
         ld      l, (ix + CENTRE_FRACTION)
         ld      h, (ix + CENTRE_X)
-        or      a
-        sbc     hl, de
+        add     hl, de
         ld      (ix + CENTRE_FRACTION), l
         ld      (ix + CENTRE_X), h
-        ld      a, c
-        adc     a, (ix + SIDE)
+        ld      a, 0                    ; SIDE grows by one with each screen to the left
+        adc     a, a
+        bit     7, d
+        jr      z, 1f
+        dec     a
+1:      ld      c, a
+        ld      a, (ix + SIDE)
+        sub     c
         ld      (ix + SIDE), a
-        ld      a, (level_flow)
+lit:    ld      a, (level_flow)
         and     8
         ld      c, 1                    ; the side that the picture leaves behind
         jr      z, flame_scrolled
@@ -49,23 +50,15 @@
         set     GONE, (ix + FLAGS)
 2:      jp      place_flame
 
-        routine light_flame
+light_flame:                            ; its data byte serves as the centre's fraction
         set     0, (ix + FLAGS)
-        ld      a, (ix + X_FRACTION)
-        ld      (ix + CENTRE_FRACTION), a
         ld      a, (ix + X)
         ld      (ix + CENTRE_X), a
         ld      a, (ix + Y)
         ld      (ix + CENTRE_Y), a
         ld      a, (ix + AWAY)
         ld      (ix + SIDE), a
-        ld      hl, (camera_step)       ; this frame's step is in X already
-        ld      d, (ix + CENTRE_X)
-        ld      e, (ix + CENTRE_FRACTION)
-        add     hl, de
-        ld      (ix + CENTRE_FRACTION), l
-        ld      (ix + CENTRE_X), h
-        ret
+        jp      lit
 
         routine place_flame
         ld      a, (ix + STATE)

@@ -178,7 +178,7 @@
         ld      (ix + AWAY_Y), a
         ret
 
-; The picture moved: everything but the hero goes the other way, by camera_step and shaft_step.
+; The picture moved: everything but the hero goes the other way, by camera_step and up by shaft_step.
         routine shift_objects
         ld      hl, camera_step
         ld      a, (hl)
@@ -194,12 +194,7 @@
 1:      ld      a, (ix + TYPE)
         or      a
         jr      z, 2f
-        xor     a
-        ld      h, a
-        ld      l, a
         ld      de, (camera_step)
-        sbc     hl, de
-        ex      de, hl
         call    move_x
         xor     a
         ld      h, a

@@ -43,7 +43,7 @@ struct EarlyLoad {
     uint8_t direction = 0xFF;
     int32_t screen = -1;
     uint64_t frame = 0;
-    EnemyList list;
+    EnemyList list{};
     std::array<Enemy, kMostEntries> enemies{};
 };
 
@@ -55,7 +55,7 @@ struct EnemyLoad {
     uint8_t screen_byte = 0;     // early: the game's own value, while a false one stands in its RAM
     uint8_t start_at_group = 0;  // early: the loader must skip the special descriptors
     int32_t screen = -1;
-    EnemyList list;
+    EnemyList list{};
     // Early: the slots before the load, and which entries are to stay.
     std::array<EnemySlot, kEnemySlots> slots{};
     std::array<uint8_t, kMostEntries> wanted{};

@@ -65,6 +65,12 @@ bool note(int routine, bool kept);
 
 const Override* routine_at_pc(const sms::Machine& machine);
 
+// Compares a call of the routine at PC with the original code, whose result stands. `run` is what
+// runs in the routine's place. Returns how many ends of lines were passed; -1 when the original
+// couldn't run in one go either, and nothing has happened.
+int check_routine(sms::Machine& machine, int routine, void (*run)(Ctx& ctx),
+                  uint64_t target_cycles);
+
 // Runs `code` as a trial, up to hooks_trial_end(), which is the caller's. `before` holds the
 // machine's state already.
 template <typename Code>

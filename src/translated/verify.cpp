@@ -136,7 +136,7 @@ std::string compare(const State& before, const Outcome& original, const Outcome&
     return found.text;
 }
 
-void report(const sms::Machine& machine, const Override& routine, const Z80& cpu,
+void report(const sms::Machine& machine, const char* routine, const Z80& cpu,
             const std::string& differences) {
     constexpr int kMostLines = 40;
     static int lines = 0;
@@ -145,8 +145,8 @@ void report(const sms::Machine& machine, const Override& routine, const Z80& cpu
     std::fprintf(stderr,
                  "engine: MISMATCH frame %llu, %s (ix %04x iy %04x af %02x%02x bc %02x%02x de "
                  "%02x%02x hl %02x%02x sp %04x line %d), original vs replacement: %s\n",
-                 static_cast<unsigned long long>(machine.frames), routine.label, cpu.IX, cpu.IY,
-                 cpu.A, cpu.F, cpu.B, cpu.C, cpu.D, cpu.E, cpu.H, cpu.L, cpu.SP, machine.line,
+                 static_cast<unsigned long long>(machine.frames), routine, cpu.IX, cpu.IY, cpu.A,
+                 cpu.F, cpu.B, cpu.C, cpu.D, cpu.E, cpu.H, cpu.L, cpu.SP, machine.line,
                  differences.c_str());
 }
 
@@ -162,11 +162,18 @@ void observe(sms::Machine& machine, uint64_t target_cycles, State& before, Outco
     if (before.io_touched) outcome.state.save_devices(machine);
 }
 
-// Returns how many ends of lines were passed; -1 when the original couldn't run in one go either.
-int check(sms::Machine& machine, const Override& routine, uint64_t target_cycles) {
+void report_at_exit() {
+    static const bool registered =
+        env_is_set("TB_ENGINE_CHECK") && std::atexit([] { verify_report(stderr); }) == 0;
+    (void)registered;
+}
+
+}  // namespace
+
+int check_routine(sms::Machine& machine, int routine, void (*run)(Ctx& ctx),
+                  uint64_t target_cycles) {
     static State before;
     static Outcome original, replacement;
-    const int number = static_cast<int>(&routine - kOverrides);
     g_counts.resize(kOverrideCount);
 
     before.save(machine);
@@ -178,8 +185,8 @@ int check(sms::Machine& machine, const Override& routine, uint64_t target_cycles
     hooks_trial_end(complete);
     if (!complete) {
         before.put_back(machine);
-        g_counts[number].deferred++;
-        note(number, false);
+        g_counts[routine].deferred++;
+        note(routine, false);
         return -1;
     }
 
@@ -188,11 +195,11 @@ int check(sms::Machine& machine, const Override& routine, uint64_t target_cycles
     before.put_back(machine);
     observe(machine, target_cycles, before, replacement, [&] {
         Ctx ctx{&machine, &machine.cpu};
-        routine.run(ctx);
+        run(ctx);
     });
     hooks_trial_end(false);
     patch_state = patches_after;
-    note(number, true);
+    note(routine, true);
 
     if (before.io_touched && !original.state.io_touched) {  // only the routine used a port
         before.put_back(machine);
@@ -200,22 +207,14 @@ int check(sms::Machine& machine, const Override& routine, uint64_t target_cycles
     }
 
     const std::string differences = compare(before, original, replacement);
-    g_counts[number].checked++;
+    g_counts[routine].checked++;
     if (!differences.empty()) {
-        g_counts[number].mismatches++;
-        report(machine, routine, before.cpu, differences);
+        g_counts[routine].mismatches++;
+        report(machine, kOverrides[routine].label, before.cpu, differences);
     }
     original.state.put_back(machine);
     return original.lines;
 }
-
-void report_at_exit() {
-    static const bool registered =
-        env_is_set("TB_ENGINE_CHECK") && std::atexit([] { verify_report(stderr); }) == 0;
-    (void)registered;
-}
-
-}  // namespace
 
 void run_verify(sms::Machine& machine, uint64_t target_cycles) {
     report_at_exit();
@@ -232,7 +231,9 @@ void run_verify(sms::Machine& machine, uint64_t target_cycles) {
             continue;
         }
         const Override* routine = interrupt_waits ? nullptr : routine_at_pc(machine);
-        const int lines = routine ? check(machine, *routine, target_cycles) : -1;
+        const int lines = !routine ? -1
+                                   : check_routine(machine, static_cast<int>(routine - kOverrides),
+                                                   routine->run, target_cycles);
         if (lines < 0) {
             rt::step_block(machine);
         } else if (lines > 0) {

@@ -1,0 +1,364 @@
+// The spawn patch on the test cartridge, against the same game without it: the same enemies must
+// stand at the same places in every frame. Others may be there only where the next screen is near.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdio>
+#include <functional>
+#include <memory>
+#include <ostream>
+#include <vector>
+
+#include "base/bytes.h"
+#include "cartridge/places.h"
+#include "game/game.h"
+#include "support/cartridge.h"
+#include "support/cartridge_walker.h"
+#include "translated/block_runtime.h"
+#include "translated/patch_state.h"
+#include "translated/patches.h"
+
+namespace {
+
+namespace ram = cartridge::ram;
+namespace rom = cartridge::rom;
+
+constexpr uint8_t kLeft = 0x04, kRight = 0x08, kJump = 0x10;
+constexpr int kPlaying = 640;  // the frame in which the level runs
+
+struct Enemy {
+    uint8_t type, y, x, side;
+    auto operator<=>(const Enemy&) const = default;
+};
+void PrintTo(const Enemy& e, std::ostream* out) {
+    char text[40];
+    std::snprintf(text, sizeof text, "%02x at %02x:%02x,%02x", e.type, e.side, e.x, e.y);
+    *out << text;
+}
+using Enemies = std::vector<Enemy>;
+
+uint8_t byte(const game::Game& game, int address) {
+    return game.machine.ram[address & 0x1FFF];
+}
+
+Enemies enemies(const game::Game& game) {
+    Enemies found;
+    for (int i = 0; i < engine::kEnemySlots; i++) {
+        const uint8_t* e = &game.machine.ram[0x3C0 + 32 * i];
+        if (e[0] != 0) found.push_back({e[0], e[0x0E], e[0x0C], e[9]});
+    }
+    std::ranges::sort(found);
+    return found;
+}
+
+constexpr int kWidest = 224;  // pixels before the boundary
+
+// What the application does before each frame.
+void choose_picture(bool wide, int window = kWidest) {
+    engine::hooks::spawn_window = wide ? window : 0;
+    engine::set_patch("spawn", wide || engine::hooks::spawn_busy());
+}
+
+using Change = std::function<void(std::vector<uint8_t>& rom)>;
+
+std::unique_ptr<game::Game> new_game(const Change& change = {}) {
+    auto game = std::make_unique<game::Game>();
+    std::string error;
+    EXPECT_TRUE(game->load(cartridge_image(), &error)) << error;
+    game->build_pictures = false;
+    game->machine.no_video = true;
+    if (change) change(game->machine.rom);
+    engine::patch_state = {};
+    engine::set_patch("spawn", false);
+    return game;
+}
+
+// A level played without the patch. The pads are known for each frame, so a game that goes back in
+// time can play on in the same way.
+struct Recording {
+    int level;
+    std::vector<uint8_t> pads;
+    std::vector<Enemies> enemies_after;  // that many frames
+
+    // Plays the game's next frame. Nothing hurts the hero: the second pad's right sees to that.
+    void play_frame(game::Game& game) const {
+        const uint64_t frame = game.machine.frames;
+        if (frame == 201) game.machine.ram[ram::level.first & 0x1FFF] = static_cast<uint8_t>(level);
+        game.frame(pads[frame], frame >= 420 && frame % 60 == 0 ? kRight : 0, false);
+        game.machine.audio.clear();
+    }
+
+    // Whether the game's enemies are those that stood there without the patch.
+    testing::AssertionResult fits(const game::Game& game) const {
+        const Enemies found = enemies(game), &expected = enemies_after[game.machine.frames];
+        const int to_the_right = 256 - byte(game, ram::scroll_x.first + 1);
+        const int passed = level == 13 ? 256 - to_the_right : to_the_right;  // of this screen
+        const bool early_ones = passed >= 256 - kWidest;
+        const bool fit = early_ones ? std::ranges::includes(found, expected) : found == expected;
+        if (fit) return testing::AssertionSuccess();
+        return testing::AssertionFailure() << "after frame " << game.machine.frames << " there are "
+                                           << testing::PrintToString(found) << " in place of "
+                                           << testing::PrintToString(expected);
+    }
+};
+
+Recording record(int level, int frames, const Change& change = {}) {
+    const auto game = new_game(change);
+    CartridgeWalker walker;
+    Recording recording{.level = level, .pads = {}, .enemies_after = {{}}};
+    while (static_cast<int>(game->machine.frames) < frames) {
+        const int frame = static_cast<int>(game->machine.frames);
+        uint8_t pad = frame / 5 == 40 || frame / 5 == 80 ? kJump : 0;  // starts, leaves the map
+        if (frame >= kPlaying && level == 13) pad = frame % 50 < 20 ? kLeft | kJump : kLeft;
+        if (frame >= kPlaying && level != 13) pad = walker.pad(game->machine);
+        recording.pads.push_back(pad);
+        recording.play_frame(*game);
+        recording.enemies_after.push_back(enemies(*game));
+    }
+    return recording;
+}
+
+TEST(SpawnPatch, BringsTheSameEnemiesAsTheGame) {
+    struct Case {
+        const char* name;
+        int level, frames, window;
+        uint64_t boundaries;
+    };
+    const Case cases[] = {
+        // name                            level  frames  window  boundaries
+        {"to the right, widest picture", 4, 1300, 224, 3},
+        {"to the right, narrow picture", 4, 1300, 48, 3},
+        {"to the left", 13, 1300, 224, 2},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const Recording without = record(c.level, c.frames);
+        const auto game = new_game();
+        choose_picture(true, c.window);
+        while (game->machine.frames < without.pads.size()) {
+            without.play_frame(*game);
+            ASSERT_TRUE(without.fits(*game));
+        }
+        const engine::SpawnStats& stats = engine::patch_state.spawn.stats;
+        EXPECT_GE(stats.boundaries, c.boundaries);
+        EXPECT_GE(stats.placed_early, c.boundaries) << "nobody came early";
+        EXPECT_EQ(stats.kept, stats.kept_in_place) << "an early one was moved at the boundary";
+        EXPECT_EQ(stats.missing, 0u);
+    }
+}
+
+TEST(SpawnPatch, SurvivesRewindAndSavedStates) {
+    const Recording without = record(4, 1300);
+    const auto game = new_game();
+    std::vector<uint8_t> saved;
+    const auto play_to = [&](uint64_t frame, bool wide) {
+        while (game->machine.frames < frame) {
+            choose_picture(wide);
+            without.play_frame(*game);
+            ASSERT_TRUE(without.fits(*game));
+        }
+    };
+    play_to(kPlaying + 20, true);
+    int busy = 0;
+    for (uint64_t frame = kPlaying + 40; frame + 30 < without.pads.size(); frame += 20) {
+        play_to(frame, true);
+        game->snapshot(saved);
+        busy += engine::hooks::spawn_busy();
+        for (int i = 0; i < 8; i++) {
+            ASSERT_TRUE(game->rewind_step(2));
+            ASSERT_TRUE(without.fits(*game));
+        }
+        play_to(frame + 30, true);
+        // Now and then the player has switched the wide picture off when he loads the state.
+        ASSERT_TRUE(game->restore(saved, nullptr));
+        play_to(frame + 15, frame % 60 != 0);
+    }
+    EXPECT_GE(busy, 5) << "no state was saved with early enemies in it";
+}
+
+// Plays until the first enemy has come early, and lets him walk while he waits.
+std::unique_ptr<game::Game> game_with_early_enemy(const Recording& recording, int walked) {
+    auto game = new_game();
+    choose_picture(true);
+    while (!engine::hooks::spawn_busy()) recording.play_frame(*game);
+    const auto& early = engine::patch_state.spawn.early.enemies;
+    const auto first =
+        std::ranges::find_if(early, [](const auto& enemy) { return enemy.slot >= 0; });
+    game->machine.ram[0x3C0 + 32 * first->slot + 0x0C] += walked;
+    return game;
+}
+
+TEST(SpawnPatch, SavedStateBringsNobodyTwice) {
+    struct Case {
+        const char* name;
+        int walked;
+        bool wide;  // when the state is loaded
+    };
+    const Case cases[] = {
+        {"he is recognised", 0, true},
+        {"loaded with the wide picture off", 0, false},
+        {"he walked: left out, and loaded anew", 5, true},
+    };
+    const Recording without = record(4, 1300);
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto game = game_with_early_enemy(without, c.walked);
+        std::vector<uint8_t> saved;
+        game->snapshot(saved);
+        ASSERT_TRUE(game->restore(saved, nullptr));
+        while (game->machine.frames < without.pads.size()) {
+            choose_picture(c.wide);
+            without.play_frame(*game);
+            ASSERT_TRUE(without.fits(*game));
+        }
+    }
+}
+
+TEST(SpawnPatch, RewindRemembersWhoCameEarly) {
+    const Recording without = record(4, 1300);
+    const auto game = game_with_early_enemy(without, 5);
+    const int screen = byte(*game, ram::screen_column.first);
+    for (int i = 0; i < 10; i++) without.play_frame(*game);
+    ASSERT_TRUE(game->rewind_step(4));
+    while (byte(*game, ram::screen_column.first) == screen) without.play_frame(*game);
+    EXPECT_EQ(enemies(*game).size(), without.enemies_after[game->machine.frames].size());
+}
+
+// Stops the CPU as soon as it loads enemies early, as if the frame ended there.
+void run_until_load(sms::Machine& machine, uint64_t target_cycles) {
+    while (machine.cpu.cycles < target_cycles) {
+        if (engine::hooks::spawn_loading()) {
+            machine.cpu.cycles = target_cycles;
+        } else {
+            rt::run_rec(machine, machine.cpu.cycles + 1);
+        }
+    }
+}
+
+TEST(SpawnPatch, FrameNeverEndsWithAFalseScreenNumber) {
+    const Recording without = record(4, 1300);
+    const auto game = new_game();
+    choose_picture(true);
+    game->machine.runner = run_until_load;
+    while (game->machine.frames < without.pads.size()) {
+        without.play_frame(*game);
+        ASSERT_LE(byte(*game, ram::enemy_screen.first) & 0x7F,
+                  byte(*game, ram::screen_column.first) + 1);
+    }
+    EXPECT_GE(engine::patch_state.spawn.stats.loads, 3u);
+}
+
+// Gives screens of a level lists of our own.
+Change with_lists(int level, std::vector<std::pair<int, std::vector<uint8_t>>> lists) {
+    return [level, lists](std::vector<uint8_t>& image) {
+        int room = rom::enemy_list_room.first;
+        const int table = read_u16(image, rom::level_enemies.first + 2 * (level - 1));
+        for (const auto& [screen, list] : lists) {
+            std::ranges::copy(list, image.begin() + room);
+            image[table + 2 * screen] = static_cast<uint8_t>(room);
+            image[table + 2 * screen + 1] = static_cast<uint8_t>(room >> 8);
+            room += static_cast<int>(list.size());
+        }
+    };
+}
+
+TEST(SpawnPatch, ReadsTheListsAsTheLoaderDoes) {
+    const std::vector<uint8_t> special = {0x81, 0, 0, 0, 0};
+    const std::vector<uint8_t> group = {2, 0x3E, 0x90, 0x10, 0, 0x20, 0x40, 0x18, 0};
+    const auto list = [&](int specials, std::vector<uint8_t> end) {
+        std::vector<uint8_t> bytes;
+        for (int i = 0; i < specials; i++)
+            bytes.insert(bytes.end(), special.begin(), special.end());
+        bytes.insert(bytes.end(), end.begin(), end.end());
+        return bytes;
+    };
+    struct Case {
+        const char* name;
+        std::vector<uint8_t> list;
+        uint64_t placed_early, after_special, left_to_game;
+    };
+    const Case cases[] = {
+        {"plain group", list(0, group), 2, 0, 0},
+        {"behind two special descriptors", list(2, group), 2, 1, 0},
+        {"eight are the most", list(8, group), 2, 1, 0},
+        {"nine are left to the game", list(9, group), 0, 0, 1},
+        {"scenery waits", list(0, {2, 0x10, 0x90, 0x10, 0, 0x3E, 0x90, 0x18, 0}), 1, 0, 0},
+        {"so does what stands at the very edge", list(0, {1, 0x3E, 0x90, 4, 0}), 0, 0, 0},
+        {"empty", {0}, 0, 0, 0},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const Recording without = record(4, 1000, with_lists(4, {{2, c.list}}));
+        const auto game = new_game(with_lists(4, {{2, c.list}}));
+        choose_picture(true);
+        while (byte(*game, ram::screen_column.first) == 0) {  // the list comes at its end
+            without.play_frame(*game);
+            ASSERT_TRUE(without.fits(*game));
+        }
+        const engine::SpawnStats& stats = engine::patch_state.spawn.stats;
+        EXPECT_EQ(stats.placed_early, c.placed_early);
+        EXPECT_EQ(stats.after_special, c.after_special);
+        EXPECT_EQ(stats.octopus_screens, c.left_to_game);
+        EXPECT_EQ(stats.missing, 0u);
+    }
+}
+
+// Both screens have a beetle at the same place: the first one must not be taken for the second.
+TEST(SpawnPatch, TellsEqualEnemiesOfTwoScreensApart) {
+    const std::vector<uint8_t> beetle = {1, 0x3E, 0x90, 0xE0, 0};
+    const std::vector<uint8_t> with_moth = {2, 0x3E, 0x90, 0xE0, 0, 0x20, 0x40, 0x10, 0};
+    const Change lists = with_lists(4, {{1, beetle}, {2, with_moth}});
+    const Recording without = record(4, 1000, lists);
+    const auto game = new_game(lists);
+    choose_picture(true);
+    while (game->machine.frames < without.pads.size()) {
+        without.play_frame(*game);
+        ASSERT_TRUE(without.fits(*game));
+    }
+}
+
+// A flame circles, and its data byte is gone: it is known by the point that it circles around.
+TEST(SpawnPatch, FlamesStayWhereTheyAre) {
+    constexpr uint8_t kFlame = 0x3D;
+    struct Case {
+        const char* name;
+        int level, screen;
+    };
+    const Case cases[] = {{"to the right", 4, 2}, {"to the left", 13, 6}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const Change lists = with_lists(c.level, {{c.screen, {1, kFlame, 0x50, 0x80, 0}}});
+        // 1/256 pixels from the left edge of the screen on the left; -1 without a flame.
+        const auto centre = [&](const game::Game& game) {
+            int found = -1;
+            for (int i = 0; i < engine::kEnemySlots; i++) {
+                const uint8_t* e = &game.machine.ram[0x3C0 + 32 * i];
+                if (e[0] != kFlame) continue;
+                EXPECT_EQ(found, -1) << "two flames after frame " << game.machine.frames;
+                found = (1 - static_cast<int8_t>(e[0x1A])) << 16 | e[0x1F] << 8 | e[3];
+            }
+            return found;
+        };
+        std::vector<int> without;
+        const Recording recording = record(c.level, 1100, lists);
+        for (const bool wide : {false, true}) {
+            const auto game = new_game(lists);
+            choose_picture(wide);
+            int compared = 0;
+            while (game->machine.frames < recording.pads.size()) {
+                recording.play_frame(*game);
+                if (!wide) {
+                    without.push_back(centre(*game));
+                } else if (const int expected = without[game->machine.frames - 1]; expected >= 0) {
+                    ASSERT_NEAR(centre(*game), expected, 0x100) << game->machine.frames;
+                    compared++;
+                }
+            }
+            EXPECT_EQ(compared > 50, wide);
+        }
+        EXPECT_GT(engine::patch_state.spawn.stats.kept, 0u);
+    }
+}
+
+}  // namespace
