@@ -146,7 +146,6 @@ struct App {
     bool pause_held = false;
 
     bool window_hidden = false;
-    bool window_unfocused = false;
     bool hidden_logged = false;
     bool no_target = false;  // the window took no picture the last time
     bool picker_key_held = false;
