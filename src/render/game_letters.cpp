@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "console/machine.h"
 #include "game/game_ram.h"
@@ -99,7 +100,8 @@ class Letters {
     bool has_rom_font_ = false;
 };
 
-// The colour that most of the story's letters have: the commonest in tile D1 that isn't the paper's.
+// The colour that most of the story's letters have: the commonest in tile D1 that isn't the
+// paper's.
 int story_colour(const std::array<uint8_t, 0x4000>& vram) {
     std::array<int, 16> counts{};
     for (const uint8_t entry : game::planar_pixels(&vram[0xD1 * game::kTileBytes])) counts[entry]++;

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "console/machine.h"
 #include "game/game_ram.h"
 #include "text/game_wordings.h"
 #include "text/layout.h"
+#include "text/msgtext.h"
 #include "text/rom_texts.h"
 #include "text/texts.h"
 
@@ -21,8 +23,9 @@ constexpr uint8_t kInPlay = 0x80;  // in a saved state's tag; the language stand
 
 std::optional<rom_texts::Story> g_story;
 std::vector<uint8_t> g_own_bytes;  // the place of the story in the unedited image
-std::optional<tr::lang> g_written;  // the language of the story in the machine's image; else its own
-msgtext::Layout g_text;             // that story
+std::optional<tr::lang>
+    g_written;           // the language of the story in the machine's image; else its own
+msgtext::Layout g_text;  // that story
 thread_local const std::vector<Cell>* t_shown_override = nullptr;
 
 // How far the game has read the story; nothing outside the ending.
@@ -55,6 +58,7 @@ void put_own_back(sms::Machine& machine) {
 }  // namespace
 
 void apply(const std::vector<uint8_t>& rom) {
+    if (msgtext::english_held()) return;
     g_written.reset();
     g_story.reset();
     if (auto texts = rom_texts::find(rom)) {
@@ -63,10 +67,12 @@ void apply(const std::vector<uint8_t>& rom) {
     }
 }
 
-void reset(sms::Machine& machine) { put_own_back(machine); }
+void reset(sms::Machine& machine) {
+    if (!msgtext::english_held()) put_own_back(machine);
+}
 
 void frame(sms::Machine& machine) {
-    if (!g_story) return;
+    if (!g_story || msgtext::english_held()) return;
     const auto read = letters_read(machine);
     if (!read) {
         put_own_back(machine);
@@ -75,9 +81,12 @@ void frame(sms::Machine& machine) {
     }
 }
 
-void rom_copied() { g_written.reset(); }
+void rom_copied() {
+    if (!msgtext::english_held()) g_written.reset();
+}
 
 void rom_copied(sms::Machine& machine) {
+    if (msgtext::english_held()) return;
     const std::optional<tr::lang> written = std::exchange(g_written, {});
     if (written && letters_read(machine)) write(machine, *written);
 }
@@ -88,7 +97,7 @@ uint8_t state_tag(const sms::Machine& machine) {
 }
 
 void restore(sms::Machine& machine, uint8_t tag) {
-    if (!g_story || !(tag & kInPlay)) return;
+    if (!g_story || !(tag & kInPlay) || msgtext::english_held()) return;
     put_own_back(machine);
     const int language = tag & ~kInPlay;
     if (language >= 1 && language < tr::kLanguages && letters_read(machine))
@@ -118,6 +127,8 @@ void shown(const sms::Machine& machine, std::vector<Cell>& cells) {
     }
 }
 
-void set_shown_override(const std::vector<Cell>* cells) { t_shown_override = cells; }
+void set_shown_override(const std::vector<Cell>* cells) {
+    t_shown_override = cells;
+}
 
 }  // namespace endtext

@@ -1,8 +1,8 @@
 // endtext.h: the story of the game's ending, in the player's language.
 //
 // The game reads the story letter by letter from the ROM image. Just before it begins, this layer
-// writes the translated story in its place; saved states say which language stood there. Letters that
-// the console hasn't got are drawn over the picture, as in the message boxes (msgtext.h).
+// writes the translated story in its place; saved states say which language stood there. Letters
+// that the console hasn't got are drawn over the picture, as in the message boxes (msgtext.h).
 #pragma once
 
 #include <cstdint>

@@ -1,12 +1,20 @@
 #include "text/game_wordings.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace tr {
 namespace {
 
+// Lines and pages end as the game's own do: rom_texts.h.
+struct GameWording {
+    bool of_a_place;             // true only where it stands in the story's levels, not in a run
+    const char* in[kLanguages];  // by lang; English as in the image
+};
+
 // A message box has two lines of 21 letters (14 Chinese, Japanese or Korean ones), a page of the
-// story four of 26 (17). All in capitals, as the game writes. The languages stand as in wordings.cpp.
+// story four of 26 (17). All in capitals, as the game writes. The languages stand as in
+// wordings.cpp.
 // clang-format off
 constexpr GameWording kWordings[] = {
     {false, {"BUTTON 1 JUMPS,/BUTTON 2 PUNCHES.",
@@ -145,12 +153,10 @@ constexpr GameWording kInRuns =
 
 }  // namespace
 
-std::span<const GameWording> game_wordings() { return kWordings; }
-
 const char* game_wording(std::string_view english, lang language, bool in_run) {
     if (language == lang::pseudo) language = lang::en;
-    const auto found =
-        std::ranges::find_if(kWordings, [&](const GameWording& row) { return row.in[0] == english; });
+    const auto found = std::ranges::find_if(
+        kWordings, [&](const GameWording& row) { return row.in[0] == english; });
     if (found == std::end(kWordings)) return nullptr;
     const bool replaced = in_run && found->of_a_place;
     if (language == lang::en && !replaced) return nullptr;

@@ -1,8 +1,8 @@
 #include "text/msgtext.h"
 
 #include <algorithm>
-#include <iterator>
 #include <optional>
+#include <utility>
 
 #include "console/machine.h"
 #include "game/game_ram.h"
@@ -30,7 +30,7 @@ constexpr int kMostFramesOutside = 4;  // that a box survives: the game's mode m
 
 // The box that shows one of our texts.
 struct OpenBox {
-    int number = 0;  // 0: none
+    int number = 0;                 // 0: none
     uint16_t pointer = kNoPointer;  // of the first letter, within its bank
     tr::lang language = tr::lang::en;
     std::vector<Letter> letters;
@@ -58,7 +58,8 @@ const char* wording_of(int number, tr::lang language) {
 
 // The patch also has to be on until the game's own entries are back.
 void switch_patch() {
-    const bool speaks = g_in_run || (tr::current() != tr::lang::en && tr::current() != tr::lang::pseudo);
+    const bool speaks =
+        g_in_run || (tr::current() != tr::lang::en && tr::current() != tr::lang::pseudo);
     engine::set_patch("msgtext", g_messages && !g_english_held && (speaks || g_redirected != 0));
 }
 
@@ -71,7 +72,8 @@ void put_entries_back(sms::Machine& machine) {
     switch_patch();
 }
 
-// Writes the box's text into the free bank. The letters that the console hasn't got go into the box.
+// Writes the box's text into the free bank. The letters that the console hasn't got go into the
+// box.
 void write_text(sms::Machine& machine) {
     const char* wording = wording_of(g_box.number, g_box.language);
     if (!wording || machine.rom.size() < kTextEnd) {
@@ -84,11 +86,12 @@ void write_text(sms::Machine& machine) {
     std::copy(text.bytes.begin(), text.bytes.end(), machine.rom.begin() + kText);
     g_box.letters.clear();
     for (const Layout::Extra& extra : text.extras) {
-        g_box.letters.push_back({.time = static_cast<uint16_t>(extra.appears_with * kFramesPerLetter),
-                                 .row = static_cast<uint8_t>(1 + extra.row),
-                                 .column = static_cast<uint8_t>(1 + extra.column),
-                                 .shift = extra.shift,
-                                 .code_point = extra.code_point});
+        g_box.letters.push_back(
+            {.time = static_cast<uint16_t>(extra.appears_with * kFramesPerLetter),
+             .row = static_cast<uint8_t>(1 + extra.row),
+             .column = static_cast<uint8_t>(1 + extra.column),
+             .shift = extra.shift,
+             .code_point = extra.code_point});
     }
 }
 
@@ -186,7 +189,13 @@ void hold_english(bool held) {
     switch_patch();
 }
 
-void language_changed() { switch_patch(); }
+bool english_held() {
+    return g_english_held;
+}
+
+void language_changed() {
+    switch_patch();
+}
 
 void snapshot_tail(uint8_t out[4]) {
     out[0] = static_cast<uint8_t>(g_box.number);
@@ -221,10 +230,14 @@ Shown shown() {
             .letters = &g_box.letters};
 }
 
-void set_shown_override(const Shown* shown) { t_shown_override = shown; }
+void set_shown_override(const Shown* shown) {
+    t_shown_override = shown;
+}
 
 // No such set is there yet: the interface font has all the letters, in a larger size.
-const uint8_t* jp_glyph(uint32_t) { return nullptr; }
+const uint8_t* jp_glyph(uint32_t) {
+    return nullptr;
+}
 
 }  // namespace msgtext
 

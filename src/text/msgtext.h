@@ -4,10 +4,10 @@
 // machine's ROM image and points the game at it, so the game itself writes the letters. Those that
 // its font hasn't got are drawn over the box (render/game_letters.h).
 //
-// Read on in rom_texts.h, which finds the messages in the image; game_wordings.h has the translations,
-// layout.h puts them into cells. Where one of them has nothing, the game's own English stays. The
-// translated code calls opening() and wrote() through its patch "msgtext", which this layer switches
-// itself: with the interpreter the game speaks English.
+// Read on in rom_texts.h, which finds the messages in the image; game_wordings.h has the
+// translations, layout.h puts them into cells. Where one of them has nothing, the game's own
+// English stays. The translated code calls opening() and wrote() through its patch "msgtext", which
+// this layer switches itself: with the interpreter the game speaks English.
 #pragma once
 
 #include <cstddef>
@@ -49,8 +49,11 @@ void frame(const sms::Machine& machine);              // after each game frame
 void reset();                                         // forgets the open box
 void rom_copied(sms::Machine& machine);               // the machine's ROM image was replaced
 
-void set_run(bool on);        // runs show texts of their own
-void hold_english(bool held);  // while an art pack is made from the English game
+void set_run(bool on);  // runs show texts of their own
+// While an art pack is made from the English game. Its generator plays games of its own, of which
+// neither this layer nor endtext.h may take notice.
+void hold_english(bool held);
+bool english_held();
 void language_changed();
 
 // Four bytes of a saved state: the open box, its pointer and its language.

@@ -8,8 +8,8 @@ namespace {
 //
 // Wordings speak to a friend ("du", "tú", "ты") and stay about as short as the English: menus and
 // the picture's corners have little room. Never translated are the game's title, Solvane, Goldleaf,
-// and the names of pads and keys. The font draws capitals only; in Turkish "i" becomes "İ", so foreign
-// names stand there in capitals.
+// and the names of pads and keys. The font draws capitals only; in Turkish "i" becomes "İ", so
+// foreign names stand there in capitals.
 // clang-format off
 constexpr Wording kWordings[] = {
     // --- What the program reports ---
@@ -803,6 +803,8 @@ constexpr Wording kWordings[] = {
 
 }  // namespace
 
-std::span<const Wording> wordings() { return kWordings; }
+std::span<const Wording> wordings() {
+    return kWordings;
+}
 
 }  // namespace tr

@@ -24,7 +24,7 @@ namespace {
 constexpr uint16_t kMessageNumber = 0xC011;
 
 class GameTexts : public testing::Test {
-protected:
+  protected:
     GameTexts() {
         // The letters as the program shows them, made from the game's own.
         const uint8_t* font = &cartridge_image()[0xB305];
@@ -60,7 +60,8 @@ protected:
         ram::at(game_->machine, ram::kMode) = ram::kEnding;
         for (int i = 0; i < 3000; i++) {
             game_->frame(0, 0, false);
-            if (ram::read_word(game_->machine, ram::kStoryPointer) >= rom_texts::kStoryPointer) return;
+            if (ram::read_word(game_->machine, ram::kStoryPointer) >= rom_texts::kStoryPointer)
+                return;
         }
         FAIL() << "the story never began";
     }
@@ -104,7 +105,8 @@ TEST_F(GameTexts, AllThatTheCartridgeSaysIsTranslatedAndFits) {
                 const char* wording = tr::game_wording(english, language, in_run);
                 ASSERT_TRUE(wording) << "no translation in src/text/game_wordings.cpp";
                 std::string missing;
-                EXPECT_TRUE(render::glyph::covered(wording, &missing)) << "no glyph for " << missing;
+                EXPECT_TRUE(render::glyph::covered(wording, &missing))
+                    << "no glyph for " << missing;
                 const msgtext::Layout layout = msgtext::layout(wording, columns, lines);
                 EXPECT_TRUE(layout.fits) << wording;
                 EXPECT_LT(layout.bytes.size(), rom_texts::kStoryEnd - rom_texts::kStory);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <map>
 #include <set>
@@ -15,7 +16,7 @@
 namespace {
 
 class Texts : public testing::Test {
-protected:
+  protected:
     Texts() {
         const uint8_t font[render::glyph::kFontChars][8] = {};
         render::glyph::build(font);
@@ -88,8 +89,12 @@ TEST_F(Texts, PluralsFollowTheNumber) {
           {"21", "21 падение"},
           {"24", "24 падения"}}},
         {tr::lang::pl,
-         {{"1", "1 upadek"}, {"3", "3 upadki"}, {"5", "5 upadków"}, {"13", "13 upadków"},
-          {"21", "21 upadków"}, {"22", "22 upadki"}}},
+         {{"1", "1 upadek"},
+          {"3", "3 upadki"},
+          {"5", "5 upadków"},
+          {"13", "13 upadków"},
+          {"21", "21 upadków"},
+          {"22", "22 upadki"}}},
     };
     for (const Case& c : cases) {
         tr::apply(c.language);
@@ -126,6 +131,16 @@ TEST_F(Texts, ChoosesTheSystemsLanguageUnlessThePlayerDid) {
         EXPECT_EQ(tr::choice_from(c.setting, chosen), std::string(c.setting) != "klingon");
         EXPECT_EQ(tr::resolve(chosen), c.expected);
     }
+}
+
+TEST(TextsDeathTest, EnvironmentChoosesTheLanguageFirst) {
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";  // it is read once in a process
+    const auto resolved_with = [](const char* language) {
+        setenv("TB_LANG", language, 1);
+        std::exit(static_cast<int>(tr::resolve({.automatic = false, .language = tr::lang::de})));
+    };
+    EXPECT_EXIT(resolved_with("ko"), testing::ExitedWithCode(int(tr::lang::ko)), "");
+    EXPECT_EXIT(resolved_with("xx"), testing::ExitedWithCode(int(tr::lang::de)), "");
 }
 
 }  // namespace
