@@ -2,6 +2,8 @@
         .include "macros.inc"
         .include "objects.inc"
 
+        .set    LAST_MESSAGE, 7         ; of messages.s, from 0
+
         routine behave
         ld      a, (ix + TYPE)
         cp      0x14
@@ -35,6 +37,8 @@
         jp      z, fly_on
         cp      VEHICLE
         jp      z, offer_ride
+        cp      KING
+        jp      z, rule
         ret
 
 ; A creature that the hero may hit, and that hits him.
@@ -68,7 +72,11 @@
         ld      a, (invincible)
         or      a
         jp      z, hit_hero
-        label   defeat                  ; becomes a puff of smoke, and one in four leaves a bag
+        label   defeat
+        ld      a, (ix + BEHAVIOUR)
+        cp      KING
+        jp      z, strike_king
+        ; becomes a puff of smoke, and one in four leaves a bag
         ld      a, 0x8B
         ld      (sound_request), a
         call    random
@@ -121,6 +129,44 @@
 4:      call    move_x
         ld      (ix + MOTION), 0x30
         jp      meet_hero
+
+; The king walks up to the hero, again and again.
+        routine rule
+        ld      a, (ix + SAFE)
+        or      a
+        jr      z, 1f
+        dec     (ix + SAFE)
+1:      ld      a, (frame_counter)
+        and     0x3F
+        jp      nz, walk
+        res     LEFT, (ix + FLAGS)
+        ld      a, (objects + X)
+        cp      (ix + X)
+        jp      nc, walk
+        set     LEFT, (ix + FLAGS)
+        jp      walk
+
+        routine strike_king
+        ld      a, (ix + SAFE)
+        or      a
+        ret     nz
+        ld      (ix + SAFE), 60
+        ld      a, 0x95
+        ld      (sound_request), a
+        inc     (ix + STATE)
+        ld      a, (ix + STATE)
+        cp      3
+        ret     c
+        ld      (ix + TYPE), 0x44       ; what he leaves ends the level
+        ld      (ix + FLAGS), 0
+        ld      (ix + SAFE), 0
+        ld      (ix + TIMER), 0
+        ld      a, (ix + Y)
+        add     a, 16
+        ld      (ix + Y), a
+        ld      a, 1
+        ld      (ending_scene), a
+        ret
 
 ; Flies towards the left in waves.
         routine fly
@@ -197,15 +243,29 @@
         set     GONE, (ix + FLAGS)
         ret
 
-; A sign opens its message when the hero stands there and up is pressed.
+; Somebody who has something to say, when the hero presses up there or just stops for a moment.
         routine read_sign
         call    touches_hero
-        ret     nc
+        jr      nc, 2f
         ld      a, (pressed_now)
         rrca
-        ret     nc
-        ld      a, (ix + DATA)
+        jr      c, 1f
+        ld      a, (held_1)
+        or      a
+        jr      nz, 2f
+        ld      a, (ix + STATE)         ; counts to 40 once: nobody is told twice
+        cp      40
+        ret     z
+        inc     (ix + STATE)
+        cp      39
+        ret     nz
+1:      ld      a, (ix + DATA)
         jp      open_message
+2:      ld      a, (ix + STATE)
+        cp      40
+        ret     z
+        ld      (ix + STATE), 0
+        ret
 
 ; Something to ride stands there.
         routine offer_ride
@@ -280,6 +340,8 @@
         cp      FLIES
         jr      z, 1f
         cp      HOPS
+        jr      z, 1f
+        cp      KING
         jr      z, 1f
         or      a
         ret
@@ -424,7 +486,15 @@
         ld      a, (hero_on_ground)
         or      a
         ret     z
-1:      set     GONE, (ix + FLAGS)
+1:      ld      a, (ix + DATA)          ; somebody may have something to say first
+        dec     a
+        cp      LAST_MESSAGE
+        inc     a
+        jr      nc, 2f
+        ld      hl, after_message
+        ld      (hl), 4
+        jp      open_message
+2:      set     GONE, (ix + FLAGS)
         jp      finish_level
 
 ; The loader. Once a frame; it does something when enemy_screen has bit 7 set: the list of that screen

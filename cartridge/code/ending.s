@@ -54,6 +54,10 @@
         ld      (punch_time), a
         ld      (held_1), a
         ld      (hero_tiles_shown), a
+        ld      (riding), a
+        ld      (safe_time), a
+        ld      (scroll_x + 1), a       ; the interrupt scrolls as in levels
+        ld      (scroll_y), a
         ld      a, 4
         ld      (hero_on_ground), a
         ld      hl, 0x1000

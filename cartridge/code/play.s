@@ -464,8 +464,9 @@
 1:      ld      a, (ix + TYPE)
         or      a
         jr      z, 2f
-        bit     KNOWN, (ix + FLAGS)
+        bit     PLACED, (ix + FLAGS)
         jr      nz, 2f
+        set     PLACED, (ix + FLAGS)
         ld      (ix + AWAY), c
         ld      a, (ix + X)
         add     a, e

@@ -206,8 +206,9 @@
 1:      ld      a, (ix + TYPE)
         or      a
         jr      z, 2f
-        bit     KNOWN, (ix + FLAGS)
+        bit     PLACED, (ix + FLAGS)
         jr      nz, 2f
+        set     PLACED, (ix + FLAGS)
         ld      (ix + AWAY), 0
         ld      (ix + AWAY_Y), 0
         ld      a, (camera_y + 1)

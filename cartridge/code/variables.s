@@ -56,6 +56,7 @@
         var     item_chosen, 1
         var     message_pointer, 2
         var     message_bank, 1         ; the byte that switches the text's bank in
+        var     after_message, 1        ; mode that follows when it isn't the play
         var     message_cell, 2         ; column, row in the box
         var     message_corner, 2       ; video address of the box's first cell
         var     story_line, 2

@@ -26,6 +26,7 @@ namespace ram = cartridge::ram;
 namespace {
 
 constexpr int kFramesAMove = 8;
+constexpr int kMessage = 7, kLevelLeft = 4, kLevelRuns = 0x8A;  // modes of the game
 constexpr uint8_t kLeft = 0x04, kRight = 0x08, kUp = 0x01, kDown = 0x02, kJump = 0x10, kPunch = 0x20;
 constexpr uint8_t kMoves[] = {kRight, kRight | kJump, kRight | kPunch, 0, kLeft, kLeft | kJump, kUp, kDown};
 
@@ -71,16 +72,21 @@ struct Node {
 
 int byte(const sms::Machine& m, int address) { return m.ram[address & 0x1FFF]; }
 
-// Where he is: screen row, column and row of 8 pixels; whether he rises, and whole pixels a frame to the side.
-using Cell = std::tuple<int, int, int, bool, int>;
+// Where he is: screen row, column and row of 8 pixels; whether he rises, whole pixels a frame to the side,
+// and how often the king was hit.
+using Cell = std::tuple<int, int, int, bool, int, int>;
 constexpr int kHeroX = 0x0C, kHeroY = 0x0E, kHeroSpeedX = 0x10, kHeroSpeedY = 0x12;
+constexpr int kLastThing = 16 * 32, kBehaviour = 2, kState = 0x18, kKing = 14;
 
 Cell cell(const sms::Machine& m) {
     const int x = byte(m, ram::screen_column.first) * 256 - byte(m, ram::scroll_x.first + 1) +
                   (byte(m, ram::scroll_x.first + 1) ? 256 : 0) + byte(m, ram::objects.first + kHeroX);
     const int y = byte(m, ram::objects.first + kHeroY) + byte(m, ram::scroll_y.first);
     return {byte(m, ram::screen_row.first), x / 8, y / 8, byte(m, ram::objects.first + kHeroSpeedY) > 0x7F,
-            byte(m, ram::objects.first + kHeroSpeedX)};
+            byte(m, ram::objects.first + kHeroSpeedX),
+            byte(m, ram::objects.first + kLastThing + kBehaviour) == kKing
+                ? byte(m, ram::objects.first + kLastThing + kState)
+                : 0};
 }
 
 // Further on is better, and so is earlier. Level 13 runs to the left, level 1 down and then on; in the
@@ -150,15 +156,22 @@ int main(int argc, char** argv) {
                 machine.pad1 = i < kFramesAMove / 2 ? move : move & ~(kJump | kPunch);
                 machine.run_frame();
             }
+            // Somebody talks: he would go on after a press, but a way with a stop in it is a poor script.
+            // Only who stands at the end of the level is heard out.
+            const bool talked = byte(machine, ram::mode.first) == kMessage;
+            while (byte(machine, ram::mode.first) == kMessage) {
+                machine.pad1 = machine.frames / 8 % 2 ? kJump : 0;
+                machine.run_frame();
+            }
             const int mode = byte(machine, ram::mode.first);
-            if (mode == 4) {
+            if (mode == kLevelLeft) {
                 nodes.push_back({take(machine), from, move});
                 std::printf("level %d: frame %llu, %zu places\n", level, (unsigned long long)machine.frames, nodes.size());
                 print_way(nodes, int(nodes.size()) - 1);
                 return 0;
             }
             const Cell at = cell(machine);
-            if (mode != 0x8A || !seen.insert(at).second) continue;
+            if (mode != kLevelRuns || talked || !seen.insert(at).second) continue;
             nodes.push_back({take(machine), from, move});
             if (at > furthest) {
                 furthest = at;
