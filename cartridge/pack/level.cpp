@@ -16,7 +16,6 @@ constexpr int kCellSize = 16;
 constexpr int kHeroHeight = 24;
 constexpr size_t kMostThings = 15;
 constexpr size_t kMostHeaders = 8;
-constexpr uint8_t kFirstPlainBlock = 0x20;
 constexpr char kSkySign = '.';
 constexpr char kWaterSign = '~';
 constexpr int kWaterKind = 1 << 13;
@@ -81,14 +80,14 @@ void add_map_row(const Line& line, SignMap& map) {
 }
 
 // The best of the blocks that share a sign: all its conditions hold, and it has the most.
-uint8_t fitting_block(const std::vector<BlockChoice>& choices, int open_sides) {
+const BlockChoice& fitting_block(const std::vector<BlockChoice>& choices, int open_sides) {
     const BlockChoice* best = nullptr;
     for (const BlockChoice& choice : choices) {
         if ((choice.open_sides & open_sides) != choice.open_sides) continue;
         if (best == nullptr || std::popcount(choice.open_sides) > std::popcount(best->open_sides))
             best = &choice;
     }
-    return best != nullptr ? best->number : choices.front().number;
+    return best != nullptr ? *best : choices.front();
 }
 
 class Layout {
@@ -132,15 +131,14 @@ class Layout {
                 if (map_.at(x - 1, y, sign) != sign) open |= kLeft;
                 if (map_.at(x + 1, y, sign) != sign) open |= kRight;
                 if (map_.at(x, y + 1, sign) != sign) open |= kBottom;
-                const uint8_t number = fitting_block(choices->second, open);
+                const BlockChoice& block = fitting_block(choices->second, open);
                 if (sign == kWaterSign && at(x, y) != kSkyBlock) {
-                    at(x, y) = theme_.overlay(at(x, y), number);
+                    at(x, y) = theme_.overlay(at(x, y), block.number);
                 } else if (is_in_water(x, y)) {
-                    at(x, y) = theme_.overlay(number, kWaterBlock);
+                    at(x, y) = theme_.overlay(block.number, kWaterBlock);
                 } else {
-                    // Boxes and bags keep their numbers, which the game knows them by.
                     at(x, y) =
-                        number >= kFirstPlainBlock ? theme_.overlay(number, at(x, y)) : number;
+                        block.is_known ? block.number : theme_.overlay(block.number, at(x, y));
                 }
             }
         }

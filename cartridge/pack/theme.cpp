@@ -191,7 +191,10 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
             number = static_cast<uint8_t>(line.number_at(1, 16));
             theme.blocks[number] = words;
         }
-        theme.signs[line.word(2)[0]].push_back({number, options.open_sides});
+        // Numbers from 20 to 2F are the land levels' own: there blocks may change with what is
+        // behind.
+        const bool is_known = line.word(1) != "--" && (number < 0x20 || number >= 0x30);
+        theme.signs[line.word(2)[0]].push_back({number, options.open_sides, is_known});
     }
     return theme;
 }

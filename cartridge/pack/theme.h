@@ -39,6 +39,7 @@ enum Side : uint8_t { kTop = 1, kLeft = 2, kRight = 4, kBottom = 8 };
 struct BlockChoice {
     uint8_t number = 0;
     uint8_t open_sides = 0;  // Side bits: where another kind of block must stand
+    bool is_known = false;   // the game or the program looks for this very number
 };
 
 struct Theme {
