@@ -287,6 +287,7 @@ struct App {
     void fill_lobby_hints();
     void draw_mode_badge(int width, int height);
     void draw_small_texts(int width, int height);
+    void draw_toast(int width, int height, float scale);
     void show_toast(const std::string& text);
 
     // present.cpp

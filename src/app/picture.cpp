@@ -7,6 +7,7 @@
 
 #include "app/app.h"
 #include "app/menus/hud.h"
+#include "app/menus/rows.h"
 #include "app/pad_names.h"
 #include "base/env.h"
 #include "render/font.h"
@@ -36,9 +37,9 @@ const Switches& switches() {
     return values;
 }
 
-// Everything over the picture grows with the window.
+// Texts over the picture grow with the window. Only whole scales give even letters.
 float ui_scale(int height) {
-    return std::clamp(float(height) / 360, 1.5f, 4.0f);
+    return std::round(std::clamp(float(height) / 360, 1.5f, 4.0f));
 }
 
 void draw_line(render::Renderer& renderer, float x, float y, float scale, uint32_t colour,
@@ -52,10 +53,20 @@ void draw_line(render::Renderer& renderer, float x, float y, float scale, uint32
     renderer.draw_text(text);
 }
 
+constexpr float kLineHeight = 14;
+
+std::vector<std::string> lines_of(const std::string& text, int width, float scale) {
+    return balanced(text, float(width) / scale - 16);
+}
+
+// The first line stands at `y`.
 void draw_centred(render::Renderer& renderer, int width, float y, float scale, uint32_t colour,
-                  const std::string& line) {
-    const float text_width = render::glyph::text_width(line, scale);
-    draw_line(renderer, std::round((float(width) - text_width) / 2), y, scale, colour, line);
+                  const std::vector<std::string>& lines) {
+    for (const std::string& line : lines) {
+        const float text_width = render::glyph::text_width(line, scale);
+        draw_line(renderer, std::round((float(width) - text_width) / 2), y, scale, colour, line);
+        y += kLineHeight * scale;
+    }
 }
 
 }  // namespace
@@ -144,13 +155,19 @@ render::View App::make_view(int height, float phase) {
 void App::draw_rom_screen(int width, int height) {
     const float scale = ui_scale(height);
     const float middle = float(height) / 2;
-    draw_centred(renderer, width, middle - 12 * scale, scale, kWhite, tr::ROM_CHOOSE);
-    draw_centred(renderer, width, middle + 2 * scale, scale, kGreyBlue, tr::ROM_WHICH);
+    // Long wordings take more lines: the first text grows upwards, the second moves the button.
+    const std::vector<std::string> choose = lines_of(tr::ROM_CHOOSE, width, scale);
+    const std::vector<std::string> which = lines_of(tr::ROM_WHICH, width, scale);
+    const float line = kLineHeight * scale;
+    draw_centred(renderer, width, middle + 2 * scale - float(choose.size()) * line, scale, kWhite,
+                 choose);
+    draw_centred(renderer, width, middle + 4 * scale, scale, kGreyBlue, which);
     float x = 0;
     float y = 0;
     SDL_GetMouseState(&x, &y);
     to_pixels(x, y);
-    draw_button(renderer, width, height, float(width) / 2, middle + 22 * scale, scale, tr::ROM_OPEN,
+    draw_button(renderer, width, height, float(width) / 2,
+                middle + 12 * scale + float(which.size()) * line, scale, tr::ROM_OPEN,
                 on_rom_button(x, y), rom_button);
 }
 
@@ -204,12 +221,20 @@ void App::draw_small_texts(int width, int height) {
                            0x00000090);
         draw_line(renderer, 8, scale + 4, scale, kLightGreen, text);
     }
-    if (SDL_GetTicks() < toast_until) {
-        const float text_width = render::glyph::text_width(toast, scale);
-        renderer.draw_rect((float(width) - text_width) / 2 - 8, float(height) - 24 * scale,
-                           text_width + 16, 12 * scale, 0x000000B0);
-        draw_centred(renderer, width, float(height) - 22 * scale, scale, kWhite, toast);
-    }
+    if (SDL_GetTicks() < toast_until) draw_toast(width, height, scale);
+}
+
+void App::draw_toast(int width, int height, float scale) {
+    // A page shows it in place of its heading, where it hides no entry.
+    if (top_page()) return draw_page_toast(page_board(renderer, width, height), toast);
+    const std::vector<std::string> lines = lines_of(toast, width, scale);
+    float text_width = 0;
+    for (const std::string& line : lines)
+        text_width = std::max(text_width, render::glyph::text_width(line, scale));
+    const float box = (float(lines.size()) * kLineHeight - 2) * scale;
+    const float y = float(height) - 12 * scale - box;
+    renderer.draw_rect((float(width) - text_width) / 2 - 8, y, text_width + 16, box, 0x000000B0);
+    draw_centred(renderer, width, y + 2 * scale, scale, kWhite, lines);
 }
 
 void App::show_toast(const std::string& text) {
@@ -227,7 +252,7 @@ void App::draw_overlays(int width, int height) {
         iris_start = now_ms();
         reveal_first = true;
     }
-    if (!have_game) draw_rom_screen(width, height);
+    if (!have_game && !top_page()) draw_rom_screen(width, height);
     build_menu();
     if (lobby.open) {
         fill_lobby_hints();

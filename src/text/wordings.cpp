@@ -587,7 +587,7 @@ constexpr Wording kWordings[] = {
     {M_SHADER_SETTINGS, "Shader settings",
      "셰이더 설정", "シェーダー設定", "着色器设置", "著色器設定",
      "Ajustes del shader", "Ajustes do shader", "Réglages du shader", "Настройки шейдера",
-     "Shader einstellen", "Impostazioni shader", "Ustawienia shadera", "Gölgelendirici ayarı"},
+     "Shader einstellen", "Opzioni shader", "Ustawienia shadera", "Gölgelendirici ayarı"},
     {P_SCANLINE, "Scanline strength",
      "주사선 세기", "走査線の強さ", "扫描线强度", "掃描線強度",
      "Fuerza de las líneas", "Força das linhas", "Force des lignes", "Сила строк",

@@ -145,3 +145,14 @@ std::vector<std::string> wrapped(const std::string& text, float width) {
     for (std::string& line : lines) line = without_blanks_behind(line);
     return lines;
 }
+
+std::vector<std::string> balanced(const std::string& text, float width) {
+    constexpr float kStep = 9;  // one letter
+    std::vector<std::string> lines = wrapped(text, width);
+    for (float narrower = width - kStep; narrower > width / 2; narrower -= kStep) {
+        std::vector<std::string> next = wrapped(text, narrower);
+        if (next.size() > lines.size()) break;
+        lines = std::move(next);
+    }
+    return lines;
+}

@@ -25,7 +25,8 @@ inline constexpr uint32_t kQuiet = 0xA0A8B8FF;
 inline constexpr uint32_t kOff = 0x606878FF;  // an entry that can't be used now
 inline constexpr uint32_t kChosen = 0x0055AAFF;
 inline constexpr uint32_t kLine = 0x0055AAFF;
-inline constexpr uint32_t kVeil = 0x040814D8;   // over the game, behind a page
+inline constexpr uint32_t kVeil = 0x040814D8;  // over the game, behind a page
+inline constexpr uint32_t kSolid = 0x040814FF;
 inline constexpr uint32_t kPanel = 0x000000B0;  // behind a value over the game
 }  // namespace colours
 
@@ -61,3 +62,5 @@ float width_of(const std::string& text);  // in a board's pixels
 std::string cut_to(const std::string& text, float width);
 // Lines no wider than `width`: broken between words, and inside a word that is wider.
 std::vector<std::string> wrapped(const std::string& text, float width);
+// The same for centred texts: as few lines, but about equally long.
+std::vector<std::string> balanced(const std::string& text, float width);

@@ -11,7 +11,7 @@
 namespace {
 
 // Lobby::row in this order; the last row stands at the top, so that the start is the lowest.
-enum Row { kCpuLevel, kMode, kLives, kBestTo, kStage, kEnemies, kTeams, kStart, kComputers };
+enum { kCpuLevel, kMode, kLives, kBestTo, kStage, kEnemies, kTeams, kStart, kComputers };
 static_assert(kStart == Lobby::kStartRow);
 
 constexpr int kMinutes[] = {0, 1, 2, 3, 5};  // 0: the last with lives left wins
@@ -82,9 +82,29 @@ void Lobby::step_value(int step) {
     }
 }
 
+std::array<Page::Row, Lobby::kRows> Lobby::rows() const {
+    constexpr tr::text kLevels[] = {tr::V_EASY, tr::V_NORMAL, tr::V_HARD};
+    const std::string mode = time == 0 ? std::string(tr::R_LIVES)
+                                       : tr::fill(tr::N_MINUTES, {{"n", std::to_string(time)}});
+    const std::string where =
+        stage == 0 ? std::string(tr::V_ANY) : game::arena::Arena::kStageNames[size_t(stage)];
+    return {{
+        {.label = tr::L_CPU_LEVEL, .value = kLevels[cpu_level], .steps = true},
+        {.label = tr::L_MODE, .value = mode, .steps = true},
+        {.label = tr::R_LIVES, .value = std::to_string(lives), .steps = true, .usable = time == 0},
+        {.label = tr::L_BEST_TO, .value = std::to_string(target), .steps = true},
+        {.label = tr::L_STAGE, .value = where, .steps = true},
+        {.label = tr::L_ENEMIES, .value = enemies != 0 ? tr::ON : tr::OFF, .steps = true},
+        {.label = tr::L_TEAMS,
+         .value = teams == 0 ? std::string(tr::OFF) : kTeamNames[teams],
+         .steps = true},
+        {.label = tr::R_START},
+        {.label = tr::L_COMPUTERS, .value = std::to_string(bots), .steps = true},
+    }};
+}
+
 void Lobby::draw(render::Renderer& renderer, int width, int height) {
     constexpr float kLine = 13;  // nine rows and the seats only just fit
-    constexpr tr::text kLevels[] = {tr::V_EASY, tr::V_NORMAL, tr::V_HARD};
     const Board board = page_board(renderer, width, height);
     spots.clear();
     draw_heading(board, *this, width, height, tr::MODE_ARENA);
@@ -102,26 +122,10 @@ void Lobby::draw(render::Renderer& renderer, int width, int height) {
                    cut_to(who, kRowWidth / 2 - 36));
     }
 
-    const std::string mode = time == 0 ? std::string(tr::R_LIVES)
-                                       : tr::fill(tr::N_MINUTES, {{"n", std::to_string(time)}});
-    const std::string where =
-        stage == 0 ? std::string(tr::V_ANY) : game::arena::Arena::kStageNames[size_t(stage)];
-    const std::array<Menu::Row, kRows> rows = {{
-        {.label = tr::L_CPU_LEVEL, .value = kLevels[cpu_level], .steps = true},
-        {.label = tr::L_MODE, .value = mode, .steps = true},
-        {.label = tr::R_LIVES, .value = std::to_string(lives), .steps = true, .usable = time == 0},
-        {.label = tr::L_BEST_TO, .value = std::to_string(target), .steps = true},
-        {.label = tr::L_STAGE, .value = where, .steps = true},
-        {.label = tr::L_ENEMIES, .value = enemies != 0 ? tr::ON : tr::OFF, .steps = true},
-        {.label = tr::L_TEAMS,
-         .value = teams == 0 ? std::string(tr::OFF) : kTeamNames[teams],
-         .steps = true},
-        {.label = tr::R_START},
-        {.label = tr::L_COMPUTERS, .value = std::to_string(bots), .steps = true},
-    }};
+    const std::array<Row, kRows> shown = rows();
     constexpr float kTop = kFirstRow + 2 * kLine + 6;
     for (int i = 0; i < kRows; i++) {
-        draw_row(board, *this, i, rows[size_t(i)], kTop + float((i + 1) % kRows) * kLine, kLine);
+        draw_row(board, *this, i, shown[size_t(i)], kTop + float((i + 1) % kRows) * kLine, kLine);
     }
 }
 

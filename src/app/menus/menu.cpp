@@ -7,6 +7,7 @@
 
 #include "app/menus/board.h"
 #include "app/menus/rows.h"
+#include "render/renderer.h"
 
 namespace {
 
@@ -17,7 +18,7 @@ constexpr float kArrowHeight = 9;
 // A message stands in the middle with its answers below.
 void draw_message(const Board& board, Menu& page) {
     constexpr float kLine = 14;
-    const std::vector<std::string> lines = wrapped(page.text, kRowWidth - 12);
+    const std::vector<std::string> lines = balanced(page.text, kRowWidth - 12);
     const float height = kLine * float(lines.size()) + 8 + kRowHeight * float(page.items.size());
     float y = std::max((kBoardHeight + kFirstRow - height) / 2, kFirstRow + 4);
     for (const std::string& line : lines) {
@@ -58,24 +59,26 @@ int Menu::rows_in_view() const {
 void Menu::draw(render::Renderer& renderer, int width, int height) {
     const Board board = page_board(renderer, width, height);
     spots.clear();
-    if (!see_through) draw_heading(board, *this, width, height, title);
+    if (see_through) renderer.start_measuring();  // what isn't seen can still be clicked
+    draw_heading(board, *this, width, height, title);
     if (!text.empty()) return draw_message(board, *this);
 
     const int count = int(items.size());
     const int shown = rows_in_view();
     first = std::clamp(first, std::max(row - shown + 1, 0), std::min(row, count - shown));
-    const bool scrolls = shown < count;
-    const float top = kFirstRow + (scrolls ? kArrowHeight : 0);
-    for (int i = first; i < first + shown; i++) {
-        if (see_through && i != row) continue;
-        draw_row(board, *this, i, items[i], top + float(i - first) * kRowHeight);
-    }
-    if (!scrolls || see_through) return;
-    const float bottom = top + float(shown) * kRowHeight;
+    const float top = kFirstRow + (shown < count ? kArrowHeight : 0);
+    const auto y_of = [&](int index) { return top + float(index - first) * kRowHeight; };
+    for (int i = first; i < first + shown; i++)
+        draw_row(board, *this, i, items[size_t(i)], y_of(i));
+
     const auto more = [&](float y, Direction direction, Key key) {
         board.arrow(kBoardWidth / 2, y + kArrowHeight / 2, direction, colours::kHeading);
         add_spot(board, *this, kRowLeft, y, kRowWidth, kArrowHeight, -1, key);
     };
     if (first > 0) more(top - kArrowHeight, Direction::Up, PreviousPage);
-    if (first + shown < count) more(bottom, Direction::Down, NextPage);
+    if (first + shown < count) more(y_of(first + shown), Direction::Down, NextPage);
+
+    if (!see_through) return;
+    renderer.stop_measuring();
+    draw_row(board, *this, row, items[size_t(row)], y_of(row));
 }

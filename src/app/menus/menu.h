@@ -6,7 +6,7 @@
 // it or works on it, and the mouse does the same through the places that were drawn last.
 #pragma once
 
-#include <cstdint>
+#include <array>
 #include <functional>
 #include <string>
 #include <vector>
@@ -26,6 +26,15 @@ struct Page {
         float x, y, width, height;  // window pixels
         int row;
         Key key;
+    };
+
+    // What one row shows.
+    struct Row {
+        std::string label{};
+        int icon = 0;         // for icons::get(), 0 for none
+        std::string value{};  // empty: none
+        bool steps = false;   // left and right change the value
+        bool usable = true;
     };
 
     int row = 0;
@@ -49,14 +58,6 @@ struct Menu : Page {
         States,
         PackQuestion,
         Message
-    };
-    // What one row shows.
-    struct Row {
-        std::string label{};
-        int icon = 0;         // for icons::get(), 0 for none
-        std::string value{};  // empty: none
-        bool steps = false;   // left and right change the value
-        bool usable = true;
     };
     struct Item : Row {
         std::function<void(int)> step;  // -1 and 1
@@ -94,13 +95,14 @@ struct Lobby : Page {
     void leave(int controller);
     bool computer_at(int seat) const;  // computers take the seats that are left
     void step_value(int step);         // of the chosen row
+    std::array<Row, kRows> rows() const;
     void draw(render::Renderer& renderer, int width, int height);
 };
 
 struct RunSetup : Page {
     static constexpr int kRows = 6;
     static constexpr int kDigits = 6;
-    enum Row { kSeed, kNewSeed, kStages, kLives, kStart, kInterludes };
+    enum { kSeed, kNewSeed, kStages, kLives, kStart, kInterludes };  // the rows
 
     int seed = 0, stages = 0, lives = 3;
     bool interludes = true;
@@ -111,5 +113,6 @@ struct RunSetup : Page {
     void step_length(int step);  // through sensible numbers of stages
     void step_digit(int step);   // the digit that is being edited
     void step_value(int step);   // of the chosen row
+    std::array<Row, kRows> rows() const;
     void draw(render::Renderer& renderer, int width, int height);
 };

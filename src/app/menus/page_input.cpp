@@ -108,8 +108,8 @@ void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
     const int player = last_pad_player - 1;
     if (active_menu() && capture_slot >= 0) {
         if (capture_pad) bind_button(gamepad, event.button);
+        watch_page_pads();  // before the page listens again: this press must not move through it
         capture_slot = -1;
-        watch_page_pads();  // the button just bound must not move through the page as well
         return;
     }
     if (!top_page()) {
@@ -137,7 +137,9 @@ void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
 void App::point_at(float x, float y) {
     Page* page = top_page();
     const Page::Spot* spot = page && capture_slot < 0 ? page->spot_at(x, y) : nullptr;
-    if (spot && spot->row >= 0) page->row = spot->row;
+    if (!spot || spot->row < 0 || spot->row == page->row) return;
+    page->row = spot->row;
+    menu_peek_until = 0;
 }
 
 void App::click(float x, float y) {

@@ -8,9 +8,9 @@
 namespace {
 
 constexpr float kIconX = kRowLeft + 6;
-constexpr float kLabelX = kIconX + icons::kIconSize + 6;
 constexpr float kArrowRoom = 12;
-constexpr float kBetween = 9;  // least room between label and value
+constexpr float kHeadingY = 10;
+constexpr float kRuleY = 21;
 
 }  // namespace
 
@@ -22,21 +22,33 @@ void add_spot(const Board& board, Page& page, float x, float y, float width, flo
 
 void draw_heading(const Board& board, Page& page, int window_width, int window_height,
                   const std::string& title) {
-    constexpr float kY = 10;
     board.renderer.draw_rect(0, 0, float(window_width), float(window_height), colours::kVeil);
-    board.text(kRowLeft + 6, kY, colours::kHeading, title);
-    board.rect(kRowLeft, 21, kRowWidth, 1, colours::kLine);
+    board.text(kRowLeft + 6, kHeadingY, colours::kHeading, title);
+    board.rect(kRowLeft, kRuleY, kRowWidth, 1, colours::kLine);
 
     const std::string back = tr::M_BACK;
     const float right = kRowLeft + kRowWidth - 6;
     const float word = right - width_of(back);
     const float key = word - 9 - width_of(page.back_key);
-    board.text(word, kY, colours::kQuiet, back);
-    board.text(key, kY, colours::kText, page.back_key);
+    board.text(word, kHeadingY, colours::kQuiet, back);
+    board.text(key, kHeadingY, colours::kText, page.back_key);
     add_spot(board, page, key - 4, 2, right - key + 10, 18, -1, Page::Back);
 }
 
-void draw_row(const Board& board, Page& page, int index, const Menu::Row& row, float y,
+void draw_page_toast(const Board& board, const std::string& toast) {
+    constexpr float kLine = 14;
+    const std::vector<std::string> lines = balanced(toast, kRowWidth);
+    const float height = kRuleY + kLine * float(lines.size() - 1);
+    board.rect(0, -board.top / board.scale, kBoardWidth, height + board.top / board.scale,
+               colours::kSolid);
+    float y = kHeadingY;
+    for (const std::string& line : lines) {
+        board.text_centred(kBoardWidth / 2, y, colours::kWhite, line);
+        y += kLine;
+    }
+}
+
+void draw_row(const Board& board, Page& page, int index, const Page::Row& row, float y,
               float height) {
     const bool chosen = page.row == index;
     if (chosen) board.rect(kRowLeft, y, kRowWidth, height, colours::kChosen);

@@ -8,13 +8,17 @@ constexpr float kRowLeft = 10;
 constexpr float kRowWidth = kBoardWidth - 2 * kRowLeft;
 constexpr float kFirstRow = 26;  // below the heading
 constexpr float kRowHeight = 16;
-constexpr float kValueRight = kRowLeft + kRowWidth - 12;  // values end here
+constexpr float kLabelX = kRowLeft + 28;  // right of the icon
+constexpr float kValueRight = kRowLeft + kRowWidth - 12;
+constexpr float kBetween = 14;  // least room between label and value: the arrow stands there
 
 // Darkens the game and draws the heading, which also tells how to leave; a click there leaves too.
 void draw_heading(const Board& board, Page& page, int window_width, int window_height,
                   const std::string& title);
+// A short message in place of the heading.
+void draw_page_toast(const Board& board, const std::string& toast);
 // One entry of the page; `index` is its number for Page::row.
-void draw_row(const Board& board, Page& page, int index, const Menu::Row& row, float y,
+void draw_row(const Board& board, Page& page, int index, const Page::Row& row, float y,
               float height = kRowHeight);
 void add_spot(const Board& board, Page& page, float x, float y, float width, float height, int row,
               Page::Key key);

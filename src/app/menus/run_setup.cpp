@@ -52,17 +52,13 @@ void RunSetup::step_value(int step) {
     }
 }
 
-void RunSetup::draw(render::Renderer& renderer, int width, int height) {
-    const Board board = page_board(renderer, width, height);
-    spots.clear();
-    draw_heading(board, *this, width, height, tr::MODE_SOLVANE_RUN);
-
+std::array<Page::Row, RunSetup::kRows> RunSetup::rows() const {
     char digits[16];
     std::snprintf(digits, sizeof digits, "%06d", seed % kSeeds);
     const auto row_of = [](tr::text label, const char* icon, const std::string& value, bool steps) {
-        return Menu::Row{label, icons::for_label(icon), value, steps};
+        return Row{label, icons::for_label(icon), value, steps};
     };
-    const std::array<Menu::Row, kRows> rows = {
+    return {
         row_of(tr::R_SEED, "SEED", digits, false),
         row_of(tr::R_NEW_SEED, "NEW SEED", "", false),
         row_of(tr::R_STAGES, "STAGES", std::to_string(stages), true),
@@ -70,15 +66,24 @@ void RunSetup::draw(render::Renderer& renderer, int width, int height) {
         row_of(tr::R_START, "START", "", false),
         row_of(tr::R_INTERLUDES, "INTERLUDES", interludes ? tr::ON : tr::OFF, true),
     };
+}
+
+void RunSetup::draw(render::Renderer& renderer, int width, int height) {
+    const Board board = page_board(renderer, width, height);
+    spots.clear();
+    draw_heading(board, *this, width, height, tr::MODE_SOLVANE_RUN);
+    const std::array<Row, kRows> shown = rows();
     // The last row stands at the top, so that the start is the lowest.
-    constexpr float kTop = kFirstRow;
-    const auto place = [](int index) { return kTop + float((index + 1) % kRows) * kRowHeight; };
-    for (int i = 0; i < kRows; i++) draw_row(board, *this, i, rows[size_t(i)], place(i));
+    const auto place = [](int index) {
+        return kFirstRow + float((index + 1) % kRows) * kRowHeight;
+    };
+    for (int i = 0; i < kRows; i++) draw_row(board, *this, i, shown[size_t(i)], place(i));
     if (!editing_digits) return;
     constexpr float kAdvance = 9;
-    const float middle = kValueRight - width_of(digits) + float(digit) * kAdvance + 3;
-    board.rect(middle - 4, place(kSeed) + 2, 9, 12, colours::kHeading);
-    board.text(middle - 3, place(kSeed) + 4, colours::kBlack, std::string(1, digits[digit]));
+    const std::string& digits = shown[kSeed].value;
+    const float x = kValueRight - width_of(digits) + float(digit) * kAdvance;
+    board.rect(x - 1, place(kSeed) + 2, kAdvance, 12, colours::kHeading);
+    board.text(x, place(kSeed) + 4, colours::kBlack, digits.substr(size_t(digit), 1));
 }
 
 void App::start_run() {

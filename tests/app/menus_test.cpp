@@ -1,0 +1,454 @@
+// The menus, operated as a player does: every entry by keyboard, gamepad and mouse. The test
+// cartridge plays behind them.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+
+#include "app/app.h"
+#include "app/menus/board.h"
+#include "app/menus/rows.h"
+#include "support/cartridge.h"
+#include "support/gpu.h"
+#include "support/temp_folder.h"
+#include "text/texts.h"
+
+namespace {
+
+using Kind = Menu::Kind;
+
+constexpr int kWidth = 640;
+constexpr int kHeight = 360;
+
+class Menus : public testing::Test {
+  protected:
+    // Kept until the end: an X server starts anew, and refuses us meanwhile, when its last client
+    // leaves.
+    static void SetUpTestSuite() { SDL_InitSubSystem(SDL_INIT_VIDEO); }
+
+    Menus() {
+        SDL_Init(SDL_INIT_GAMEPAD);
+        app->device.reset(gpu.device);
+        app->data_dir = folder.path();
+        app->settings_path = folder.path("settings.ini");
+        for (int i = 0; i < render::kBuiltinShaderCount; i++)
+            app->shaders.push_back({render::kBuiltinShaders[i].name, i});
+    }
+    void SetUp() override {
+        std::string error;
+        ASSERT_NE(gpu.device, nullptr) << gpu.error;
+        ASSERT_TRUE(app->renderer.init(gpu.device, &error)) << error;
+        app->have_game = app->game.load(cartridge_image(), &error);
+        ASSERT_TRUE(app->have_game) << error;
+        app->apply_shader();
+    }
+    ~Menus() override {
+        tr::apply(tr::lang::en);
+        for (PadPlace& place : app->pads) SDL_CloseGamepad(place.gamepad);
+        app->renderer.shutdown();
+        app->device.release();  // it is `gpu`'s
+    }
+
+    // One iteration of the loop, as far as pages are concerned.
+    void iterate() {
+        app->script.play(app->frame_count++, nullptr);
+        app->handle_events();
+        app->watch_page_pads();
+        if (std::exchange(app->mode_switch_request, false)) app->switch_picture_mode();
+        app->renderer.draw(nullptr, {}, unsigned(app->frame_count));
+        app->build_menu();
+        if (std::exchange(app->preset_store_request, false)) app->save_settings();
+        if (Menu* page = app->active_menu()) page->draw(app->renderer, kWidth, kHeight);
+    }
+    // Takes the action through SDL's event queue and runs until its key is released.
+    void input(const std::string& action) {
+        app->script.parse(std::to_string(app->frame_count) + ":" + action);
+        for (int i = 0; i < 7; i++) iterate();
+    }
+    void start_classic() {
+        app->script.parse("230:Return,260:Return");
+        while (app->frame_count < 400) {
+            app->script.play(app->frame_count++, nullptr);
+            app->handle_events();
+            app->run_game_frame();
+        }
+        ASSERT_GE(app->game_mode(), 3);
+        app->input_latch = false;
+    }
+
+    Menu& page() { return *app->active_menu(); }
+    bool is_open(Kind kind) { return app->active_menu() && page().kind == kind; }
+    // What the settings file holds equals what the player sees.
+    void expect_saved() {
+        app->settings.save(folder.path("now.ini"));
+        EXPECT_EQ(folder.read_text("settings.ini"), folder.read_text("now.ini"));
+    }
+
+    OpenGpu gpu{Gpu::kOpenGl, kWidth, kHeight};
+    TempFolder folder;
+    std::unique_ptr<App> app = std::make_unique<App>();
+};
+
+// --- by every device ------------------------------------------------------------------------
+
+enum class Device { Keyboard, Gamepad, Mouse };
+
+std::string name_of_device(const testing::TestParamInfo<Device>& info) {
+    constexpr const char* kNames[] = {"Keyboard", "Gamepad", "Mouse"};
+    return kNames[int(info.param)];
+}
+
+class MenusByDevice : public Menus, public testing::WithParamInterface<Device> {
+  protected:
+    void press(Page::Key key) {
+        constexpr const char* kKeys[] = {"Up", "Down", "Left", "Right", "Return", "Backspace"};
+        constexpr const char* kButtons[] = {"dpup", "dpdown", "dpleft", "dpright", "a", "b"};
+        if (GetParam() == Device::Keyboard)
+            input(kKeys[key]);
+        else if (GetParam() == Device::Gamepad)
+            input(std::string("Pad=") + kButtons[key]);
+        else
+            click(key == Page::Back ? -1 : page().row, key);
+    }
+    const Page::Spot* spot_of(int row, Page::Key key) {
+        const auto found = std::find_if(page().spots.begin(), page().spots.end(), [&](auto& spot) {
+            return spot.row == row && spot.key == key;
+        });
+        return found == page().spots.end() ? nullptr : &*found;
+    }
+    void click(int row, Page::Key key) {
+        const Page::Spot* spot = spot_of(row, key);
+        ASSERT_NE(spot, nullptr) << "nowhere to click for entry " << row;
+        // Left of the middle: there an entry without arrows is only itself.
+        input("Click=" + std::to_string(int(spot->x + spot->width / 4)) + "x" +
+              std::to_string(int(spot->y + spot->height / 2)));
+    }
+    void point_at(int row) {
+        for (int pages = 0; !spot_of(row, Page::Select) && pages < 5; pages++)
+            click(-1, row < page().first ? Page::PreviousPage : Page::NextPage);
+        const Page::Spot* spot = spot_of(row, Page::Select);
+        ASSERT_NE(spot, nullptr) << "entry " << row << " isn't in view";
+        SDL_Event event{};
+        event.type = SDL_EVENT_MOUSE_MOTION;
+        event.motion.x = spot->x + 1;
+        event.motion.y = spot->y + 1;
+        SDL_PushEvent(&event);
+        iterate();
+        iterate();
+    }
+    void go_to(int row) {
+        if (GetParam() == Device::Mouse) return point_at(row);
+        for (int i = 0; page().row != row && i < 20; i++)
+            press(page().row < row ? Page::Down : Page::Up);
+    }
+
+    // Changes every value on the page, and visits the pages that lie behind it.
+    void work_through_page() {
+        for (int row = 0; row < int(page().items.size()); row++) {
+            go_to(row);
+            ASSERT_EQ(page().row, row);
+            const Menu::Item item = page().items[size_t(row)];
+            SCOPED_TRACE(page().title + ": " + item.label);
+            if (item.steps) {
+                press(Page::Right);
+                if (page().items[size_t(row)].value == item.value) press(Page::Left);  // at its end
+                EXPECT_NE(page().items[size_t(row)].value, item.value);
+                entries_changed++;
+                expect_saved();
+            } else if (item.label == std::string(tr::M_SHADER_SETTINGS)) {
+                visit(Kind::ShaderSettings);
+            }
+        }
+    }
+    void visit(Kind kind) {
+        const Kind before = page().kind;
+        press(Page::Select);
+        ASSERT_TRUE(is_open(kind));
+        work_through_page();
+        press(Page::Back);
+        EXPECT_TRUE(is_open(before));
+    }
+
+    int entries_changed = 0;
+};
+INSTANTIATE_TEST_SUITE_P(, MenusByDevice,
+                         testing::Values(Device::Keyboard, Device::Gamepad, Device::Mouse),
+                         name_of_device);
+
+TEST_P(MenusByDevice, ChangeAndSaveEverySetting) {
+    start_classic();
+    app->open_menu();
+    iterate();
+    constexpr Kind kPages[] = {Kind::Picture,  Kind::Screen,   Kind::Sound,
+                               Kind::Controls, Kind::Language, Kind::States};
+    for (int i = 0; i < 6; i++) {
+        go_to(1 + i);  // below "Resume"
+        visit(kPages[i]);
+    }
+    EXPECT_GE(entries_changed, 22);
+    press(Page::Back);
+    EXPECT_EQ(app->active_menu(), nullptr);
+}
+
+TEST_P(MenusByDevice, ChooseALanguage) {
+    app->open_menu();
+    app->open_page(Kind::Language);
+    iterate();
+    const int german = 1 + int(tr::lang::de);
+    go_to(german);
+    press(Page::Select);
+    EXPECT_EQ(app->settings.language, "de");
+    EXPECT_EQ(page().title, "Sprache");
+    EXPECT_FALSE(page().items[size_t(german)].value.empty()) << "the chosen one has a mark";
+    expect_saved();
+}
+
+TEST_P(MenusByDevice, SaveAndLoadAState) {
+    start_classic();
+    app->open_menu();
+    app->open_page(Kind::States);
+    iterate();
+    EXPECT_FALSE(page().items[1].usable) << "there is nothing to load yet";
+    go_to(0);
+    press(Page::Select);
+    EXPECT_TRUE(std::filesystem::exists(folder.path("quicksave.state")));
+    EXPECT_TRUE(page().items[1].usable);
+    go_to(1);
+    press(Page::Select);
+    EXPECT_EQ(app->active_menu(), nullptr) << "the loaded game goes on at once";
+}
+
+// --- single pages -----------------------------------------------------------------------------
+
+TEST_F(Menus, MainPageFitsTheMoment) {
+    const auto labels = [&] {
+        app->close_menu();
+        app->open_menu();
+        std::string all;
+        for (const Menu::Item& item : page().items) all += item.label + ",";
+        return all;
+    };
+    EXPECT_EQ(labels(), "Picture,Screen,Sound,Controls,Language,Saved states,Back to title,Quit,");
+    app->have_game = false;
+    EXPECT_EQ(labels(), "Select ROM,Picture,Screen,Sound,Controls,Language,Quit,");
+    app->have_game = true;
+    app->close_menu();
+    start_classic();
+    EXPECT_TRUE(labels().starts_with("Resume,Picture,")) << labels();
+}
+
+TEST_F(Menus, BackToTheTitleLeavesTheGame) {
+    start_classic();
+    app->open_menu();
+    page().row = 7;
+    ASSERT_EQ(page().items[7].label, "Back to title");
+    input("Return");
+    EXPECT_EQ(app->active_menu(), nullptr);
+    EXPECT_EQ(app->back_to_title, 1);
+}
+
+TEST_F(Menus, BindsKeysAndButtons) {
+    app->open_menu();
+    app->open_page(Kind::Controls);
+    iterate();
+    const int jump = 1 + kJump;
+    page().row = jump;
+    input("Return");
+    EXPECT_EQ(page().items[size_t(jump)].value, "Press a key");
+    input("F3");  // the program's own: it goes on waiting
+    EXPECT_EQ(app->capture_slot, int(kJump));
+    input("Down");
+    EXPECT_EQ(page().row, jump) << "the key was bound, not used";
+    EXPECT_EQ(app->settings.keys[kJump], SDL_SCANCODE_DOWN);
+    EXPECT_EQ(app->settings.keys[kDown], SDL_SCANCODE_X) << "they change places";
+
+    input("Pad=b");  // leaves the page: the next one opens on this pad's bindings
+    app->open_page(Kind::Controls);
+    iterate();
+    EXPECT_EQ(page().items[0].value, "Pad 1");
+    page().row = jump;
+    input("Pad=a");
+    EXPECT_EQ(page().items[size_t(jump)].value, "Press a button");
+    input("Pad=dpdown");
+    EXPECT_EQ(page().row, jump);
+    EXPECT_EQ(app->settings.pad_buttons[0][kJump], SDL_GAMEPAD_BUTTON_DPAD_DOWN);
+    EXPECT_EQ(app->settings.pad_buttons[0][kDown], SDL_GAMEPAD_BUTTON_SOUTH);
+    input("Pad=a");
+    input("Escape");
+    EXPECT_EQ(app->capture_slot, -1);
+    EXPECT_TRUE(is_open(Kind::Controls));
+    expect_saved();
+}
+
+TEST_F(Menus, MessagesWaitForTheirTurn) {
+    app->open_menu();
+    app->notices = {"first", "second"};
+    iterate();
+    EXPECT_TRUE(is_open(Kind::Main));
+    input("Escape");
+    EXPECT_EQ(page().text, "first");
+    input("Return");
+    EXPECT_EQ(page().text, "second");
+    const Page::Spot ok = page().spots.back();
+    input("Click=" + std::to_string(int(ok.x + 2)) + "x" + std::to_string(int(ok.y + 2)));
+    EXPECT_EQ(app->active_menu(), nullptr);
+}
+
+TEST_F(Menus, AsksForTheArtPack) {
+    app->open_pack_menu(true);
+    iterate();
+    input("Down");
+    input("Return");
+    EXPECT_EQ(app->settings.pack_ask, 2);
+    EXPECT_FALSE(app->pack_request);
+    expect_saved();
+    app->open_pack_menu(true);
+    iterate();
+    input("Return");
+    EXPECT_TRUE(app->pack_request);
+    EXPECT_EQ(app->active_menu(), nullptr);
+}
+
+TEST_F(Menus, SetUpARun) {
+    RunSetup& setup = app->run_setup;
+    setup.open = true;
+    setup.seed = 123456;
+    setup.stages = 12;
+    setup.row = RunSetup::kStart;
+    app->title_last = 1;
+    input("9");  // typing goes to the seed
+    EXPECT_EQ(setup.seed, 234569);
+    input("Backspace");
+    EXPECT_EQ(setup.seed, 23456);
+    input("Return");  // digit by digit
+    EXPECT_TRUE(setup.editing_digits);
+    setup.digit = 5;
+    input("Right");
+    input("Down");
+    EXPECT_EQ(setup.seed, 923456) << "the first digit, from 0 to 9";
+    input("Escape");
+    EXPECT_TRUE(setup.open);
+    setup.row = RunSetup::kStages;
+    input("Left");
+    EXPECT_EQ(setup.stages, 10);
+    setup.row = RunSetup::kStart;
+    input("Return");
+    EXPECT_EQ(app->settings.run_length, 10);
+    EXPECT_EQ(app->toast, "Solvane Run can't be played yet");
+    input("Escape");
+    EXPECT_FALSE(setup.open);
+    EXPECT_EQ(app->title_index, 1);
+}
+
+TEST_F(Menus, MeetInTheLobby) {
+    Lobby& lobby = app->lobby;
+    lobby.open = true;
+    lobby.seats[0] = 0;
+    lobby.row = Lobby::kStartRow;
+    lobby.lives = 5;
+    app->title_last = 2;
+    input("Return");
+    EXPECT_EQ(app->toast, std::string(tr::SAY_TWO_PLAYERS));
+    input("Pad=a");
+    EXPECT_EQ(lobby.place_of(1), 1);
+    input("Pad=b");
+    EXPECT_EQ(lobby.place_of(1), -1);
+    EXPECT_TRUE(lobby.open) << "he only got up";
+    input("Down");
+    input("Right");
+    EXPECT_EQ(lobby.bots, 1);
+    EXPECT_TRUE(lobby.computer_at(1));
+    EXPECT_FALSE(lobby.computer_at(2));
+    input("Escape");
+    EXPECT_FALSE(lobby.open);
+    EXPECT_EQ(app->settings.arena_bots, 1);
+    EXPECT_EQ(app->title_index, 2);
+}
+
+// --- in every language --------------------------------------------------------------------------
+
+class MenusInLanguage : public Menus, public testing::WithParamInterface<int> {
+  protected:
+    void expect_fits(const Page::Row& row) {
+        const float room = kValueRight - kLabelX - (row.value.empty() ? 0 : kBetween);
+        EXPECT_LE(width_of(row.label) + width_of(row.value), room)
+            << row.label << " " << row.value << " is too long";
+    }
+    void expect_heading_fits(const std::string& title) {
+        const std::string all = title + " CIRCLE " + std::string(tr::M_BACK);
+        EXPECT_LE(width_of(all), kRowWidth - 12) << all;
+    }
+    // TEST_PICTURES keeps them.
+    template <typename AnyPage>
+    void look_at(AnyPage& page, const std::string& name) {
+        app->renderer.draw(target.get(), {}, 1);
+        page.back_key = "ESC";
+        page.draw(app->renderer, kWidth, kHeight);
+        app->renderer.finish();
+        const Picture picture = read_picture(*gpu.device, target.get());
+        keep_picture(picture, std::string(tr::key_of(tr::current())) + "-" + name);
+        // Whatever is too long would run into the margins.
+        const int margin = int(kRowLeft) * kWidth / kBoardWidth;
+        for (int y = 0; y < kHeight; y++) {
+            ASSERT_EQ(picture.at(margin - 1, y), picture.at(0, 0)) << name << ", line " << y;
+            ASSERT_EQ(picture.at(kWidth - margin, y), picture.at(0, 0)) << name << ", line " << y;
+        }
+    }
+
+    gfx::OwnedTexture target;
+};
+INSTANTIATE_TEST_SUITE_P(, MenusInLanguage, testing::Range(0, tr::kLanguages),
+                         [](const auto& info) {
+                             std::string name = tr::key_of(tr::lang(info.param));
+                             std::erase(name, '-');
+                             return name;
+                         });
+
+TEST_P(MenusInLanguage, NothingIsCutOrOverlaps) {
+    tr::apply(tr::lang(GetParam()));
+    target = gfx::make_texture(gpu.device, kWidth, kHeight, gfx::Format::RGBA8,
+                               gfx::kSampled | gfx::kDrawnInto);
+    app->settings.shader = "crt-curved";
+    app->apply_shader();
+    app->open_menu();
+    look_at(page(), "main");
+    constexpr std::pair<Kind, const char*> kPages[] = {
+        {Kind::Picture, "picture"}, {Kind::ShaderSettings, "shader"}, {Kind::Screen, "screen"},
+        {Kind::Sound, "sound"},     {Kind::Controls, "controls"},     {Kind::Language, "language"},
+        {Kind::States, "states"},   {Kind::PackQuestion, "question"}};
+    for (const auto& [kind, name] : kPages) {
+        app->open_page(kind);
+        expect_heading_fits(page().title);
+        look_at(page(), name);
+        for (size_t row = 0; row < page().items.size(); row++) {
+            for (int value = 0; value < 6; value++) {
+                app->build_menu();
+                if (row >= page().items.size()) break;  // not every shader has settings
+                const Menu::Item item = page().items[row];
+                expect_fits(item);
+                if (!item.steps) break;
+                item.step(1);
+                if (std::exchange(app->mode_switch_request, false)) app->switch_picture_mode();
+            }
+        }
+        page().open = false;
+    }
+    expect_heading_fits(tr::MODE_SOLVANE_RUN);
+    for (const Page::Row& row : app->run_setup.rows()) expect_fits(row);
+    look_at(app->run_setup, "run");
+    expect_heading_fits(tr::MODE_ARENA);
+    app->lobby.seats[0] = 0;
+    app->lobby.hints = {{1, "A", "B", "START"}};
+    for (int step = 0; step < 9; step++) {
+        for (const Page::Row& row : app->lobby.rows()) expect_fits(row);
+        for (int row = 0; row < Lobby::kRows; row++) {
+            app->lobby.row = row;
+            app->lobby.step_value(1);
+        }
+    }
+    look_at(app->lobby, "lobby");
+}
+
+}  // namespace
