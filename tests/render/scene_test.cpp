@@ -140,4 +140,153 @@ TEST_P(SceneTest, EqualsAPlainLoopOverTheCanvas) {
     }
 }
 
+int count_pixels(const Picture& picture, uint32_t colour) {
+    return static_cast<int>(std::ranges::count(picture.pixels, colour));
+}
+
+TEST_P(SceneTest, DissolvesAndTintsSprites) {
+    struct Case {
+        const char* name;
+        float opacity, anchor_x;
+        int pixels;  // of its own colour
+    };
+    const Case cases[] = {
+        {"solid", 1, 128, 64},
+        {"half gone", 0.5f, 128, 32},
+        {"gone", 0, 128, 0},
+        {"tinted", 1.5f, 128, 0},
+        {"its anchor is out of view", 0.5f, 400, 64},
+    };
+    const auto frame = std::make_unique<Frame>();
+    fill_pattern(*frame, 3, 0xFFFF0000);
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        frame->sprites = {{.x = 50, .y = 60, .pattern = 3, .opacity = c.opacity,
+                           .anchor_x = c.anchor_x}};
+        const Picture picture = draw(*frame, {});
+        EXPECT_EQ(count_pixels(picture, rgba(255, 0, 0)), c.pixels);
+        const int tinted = c.opacity > 1 ? 64 : 0;  // halfway to blue
+        EXPECT_EQ(count_pixels(picture, rgba(166, 15, 38)), tinted);
+    }
+}
+
+TEST_P(SceneTest, DrawsMovingThingsBetweenTheirPlaces) {
+    const auto frame = std::make_unique<Frame>();
+    paint(*frame, {100, 0, 1, 192}, kSceneCell | 0xFFFFFF);
+    frame->line_motion.fill(4);  // to the left, as the scroll value falls
+    fill_pattern(*frame, 3, 0xFFFF0000);
+    frame->sprites = {{.x = 50, .y = 60, .pattern = 3, .move_x = 8, .move_y = 4}};
+    const Picture half = draw(*frame, {.phase = 0.5f});
+    EXPECT_EQ(half.at(98, 10), rgba(255, 255, 255));
+    EXPECT_EQ(half.at(46, 58), rgba(255, 0, 0));
+    EXPECT_EQ(half.at(45, 58), rgba(0, 0, 0));
+    const Picture quarter = draw(*frame, {.phase = 0.875f});  // half a pixel away: two shares
+    EXPECT_NEAR(quarter.at(99, 10) & 0xFF, 128, 1);
+    EXPECT_NEAR(quarter.at(100, 10) & 0xFF, 128, 1);
+}
+
+TEST_P(SceneTest, ShadesRemasteredSprites) {
+    const auto frame = std::make_unique<Frame>();
+    fill_pattern(*frame, 3, 0xFF740000);  // the third level of red
+    frame->sprites = {{.x = 50, .y = 60, .pattern = 3}};
+    const uint32_t flat = rgba(0x74, 0, 0);
+    EXPECT_EQ(count_pixels(draw(*frame, {}), flat), 64) << "the console's colours";
+
+    frame->pack_on = 1;
+    const Picture shaded = draw(*frame, {});
+    EXPECT_GT(shaded.at(54, 60) & 0xFF, 0x74u) << "light from above";
+    EXPECT_LT(shaded.at(54, 67) & 0xFF, 0x74u);
+    EXPECT_EQ(shaded.at(54, 63), flat);
+
+    frame->sprites[0].own = 1;
+    EXPECT_EQ(count_pixels(draw(*frame, {}), flat), 64) << "colours of its own";
+}
+
+TEST_P(SceneTest, LightsRaiseColoursRingByRing) {
+    struct Case {
+        float rings;
+        int centre, rim;  // levels above the scene's own
+    };
+    const auto frame = std::make_unique<Frame>();
+    paint(*frame, {0, 0, 256, 192}, kSceneCell | 0x345774);  // levels 1, 2 and 3
+    frame->pack_on = 1;
+    for (const Case& c : {Case{4, 4, 1}, Case{2, 2, 0}}) {
+        frame->glow_a = {.x = 100.5f, .y = 100.5f, .radius_x = 40, .radius_y = 40, .red = 1,
+                         .rings = c.rings, .scene = 1};
+        const Picture picture = draw(*frame, {});
+        const auto red = [&](int x) { return static_cast<int>(picture.at(x, 100) & 0xFF); };
+        EXPECT_EQ(red(100), kLevels[1 + c.centre]);
+        EXPECT_EQ(red(138), kLevels[1 + c.rim]);
+        EXPECT_EQ(red(142), kLevels[1]);
+        EXPECT_EQ(picture.at(100, 100) >> 8 & 0xFFFF, 0x7457u) << "only red";
+    }
+}
+
+TEST_P(SceneTest, SolidThingsCastShadowsOnTheBackdrop) {
+    const auto frame = std::make_unique<Frame>();
+    frame->clear_colour = 0xFF646464;
+    paint(*frame, {100, 100, 10, 10}, kSceneCell | 0xFFFFFF);
+    const Picture flat = draw(*frame, {.strength = 1});
+    const Picture shaded = draw(*frame, {.effect = render::View::kDropShadows, .strength = 1});
+    EXPECT_EQ(flat.at(111, 111), rgba(100, 100, 100));
+    EXPECT_EQ(shaded.at(111, 111), rgba(64, 64, 64));
+    EXPECT_EQ(shaded.at(98, 98), rgba(100, 100, 100));
+    EXPECT_EQ(shaded.at(105, 105), rgba(255, 255, 255));
+}
+
+TEST_P(SceneTest, TakesDetailsAndHolesFromTheCanvasOfDoubleSize) {
+    const auto frame = std::make_unique<Frame>();
+    paint(*frame, {0, 0, 256, 192}, kSceneCell | 0x808080);
+    frame->clear_colour = 0xFF0000FF;
+    frame->scale = 2;
+    frame->hi_canvas.assign(frame->canvas.size() * 4, 0xFF00FF00);
+    frame->hi_atlas.assign(frame->atlas.size() * 4, 0);
+    const auto hi = [&](int x, int y) -> uint32_t& {
+        return frame->hi_canvas[(y + render::kScreenY * 2) * render::kCanvasWidth * 2 + x +
+                                render::kScreenX * 2];
+    };
+    hi(21, 40) = 0xFFFF0000;
+    hi(22, 40) = 0;
+    const Picture picture = draw(*frame, {}, 2);
+    EXPECT_EQ(picture.at(20, 40), rgba(0, 255, 0));
+    EXPECT_EQ(picture.at(21, 40), rgba(255, 0, 0));
+    EXPECT_EQ(picture.at(22, 40), rgba(0, 0, 255)) << "the fill colour shows through a hole";
+
+    frame->hi_canvas.clear();
+    EXPECT_EQ(draw(*frame, {}, 2).at(20, 40), rgba(128, 128, 128));
+}
+
+// Two dithers that move against each other flicker. So a cloud leaves out the sky that is painted
+// around it, and a sea keeps its dots on the screen's grid.
+TEST_P(SceneTest, KeepsDithersStill) {
+    using render::ArtPack;
+    const auto dither = [](int x, int y) { return (x + y) % 2 ? 0xFF3474CE : 0xFF0057AC; };
+    ArtPack::Layer sky = make_layer(2, 100, 0, dither);
+    sky.flags = ArtPack::Layer::kClampRows;
+    const auto waves = [](int x, int y) { return (x + y) % 2 ? 0xFF00AC74 : 0xFF007457; };
+    const auto cloud_colour = [&](int x, int y) {
+        return x > 10 && x < 20 ? 0xFFFFFFFF : dither(x, y);
+    };
+    ArtPack::Layer cloud = make_layer(64, 20, 20, cloud_colour);
+    cloud.extra1 = 1;
+    ArtPack::Layer sea = make_layer(64, 92, 100, waves);
+    sea.extra1 = 1;
+    ArtPack::Backdrop still{.layers = {sky, make_layer(64, 92, 100, waves)}};
+    ArtPack::Backdrop moving{.layers = {sky, cloud, sea}};
+
+    const auto frame = std::make_unique<Frame>();
+    frame->number = 1;  // everything has moved by one pixel
+    frame->backdrop = &still;
+    const Picture expected = draw(*frame, {});
+    frame->backdrop = &moving;
+    const Picture picture = draw(*frame, {});
+    const uint32_t white = rgba(255, 255, 255);
+    EXPECT_EQ(count_pixels(picture, white), 256 / 64 * 9 * 20);
+    int different = 0;
+    for (size_t i = 0; i < picture.pixels.size(); i++) {
+        different += picture.pixels[i] != white && picture.pixels[i] != expected.pixels[i];
+    }
+    EXPECT_EQ(different, 0);
+}
+
 }  // namespace
