@@ -232,8 +232,10 @@ struct App {
     void save_quick_state();
     bool load_quick_state(const std::string& path);  // empty: the quick save
 
-    // events.cpp
+    // events.cpp, keys.cpp, gamepads.cpp
     void handle_events();
+    void key_down(const SDL_KeyboardEvent& key);
+    void gamepad_event(const SDL_Event& event);
     void read_display_hz();
     bool do_action(int slot);  // a binding that works once for each press; false: no such one
     void to_pixels(float& x, float& y) const;  // from window points

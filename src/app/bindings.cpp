@@ -127,16 +127,11 @@ bool App::pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const {
     const int x = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTX);
     const int y = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTY);
     switch (slot) {
-        case kUp:
-            return y < -kStickThreshold;
-        case kDown:
-            return y > kStickThreshold;
-        case kLeft:
-            return x < -kStickThreshold;
-        case kRight:
-            return x > kStickThreshold;
-        default:
-            break;
+        case kUp: return y < -kStickThreshold;
+        case kDown: return y > kStickThreshold;
+        case kLeft: return x < -kStickThreshold;
+        case kRight: return x > kStickThreshold;
+        default: break;
     }
     if (bound != kDefaultPadButtons[slot]) return false;
     // The two face buttons that are left over punch and jump as well.

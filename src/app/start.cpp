@@ -3,7 +3,7 @@
 #include "app/start.h"
 
 #include <cstdio>
-#include <cstring>
+#include <optional>
 
 #include "app/app.h"
 #include "app/data_folder.h"
@@ -101,17 +101,24 @@ void load_art_pack(const std::string& name, const std::string& own_folder,
     }
 }
 
-// The size that a developer asked for. False without one.
-bool wanted_window_size(int* width, int* height) {
-    return std::sscanf(env_text("TB_WINDOW").value_or("").c_str(), "%dx%d", width, height) == 2 &&
-           *width >= 1 && *height >= 1;
+struct Size {
+    int width = 0;
+    int height = 0;
+};
+
+// The window's size that a developer asked for.
+std::optional<Size> wanted_size() {
+    Size size;
+    const std::string text = env_text("TB_WINDOW").value_or("");
+    const bool read = std::sscanf(text.c_str(), "%dx%d", &size.width, &size.height) == 2;
+    if (!read || size.width < 1 || size.height < 1) return std::nullopt;
+    return size;
 }
 
 bool open_window(App& app) {
-    int width = 1280;
-    int height = 720;
-    const bool sized = wanted_window_size(&width, &height);
-    if (!app.open_graphics(width, height)) return false;
+    const std::optional<Size> wanted = wanted_size();
+    const Size size = wanted.value_or(Size{1280, 720});
+    if (!app.open_graphics(size.width, size.height)) return false;
     if (env_number("TB_ACQUIRE_LATE") != 0) app.device->set_acquire_late(true);
     if (env_is_set("TB_PACE_LOG") || env_is_set("TB_DISPLAY_INFO"))
         platform::log_screen(app.window, "at the start");
@@ -122,12 +129,11 @@ bool open_window(App& app) {
         SDL_Log("display: %dx%d at %.2f Hz, scale %.2f", mode->w, mode->h, mode->refresh_rate,
                 mode->pixel_density);
     }
-    int pixel_width = 0;
-    int pixel_height = 0;
-    SDL_GetWindowSize(app.window, &width, &height);
-    SDL_GetWindowSizeInPixels(app.window, &pixel_width, &pixel_height);
-    SDL_Log("window: %dx%d points, %dx%d pixels (density %.2f)", width, height, pixel_width,
-            pixel_height, SDL_GetWindowPixelDensity(app.window));
+    Size points, pixels;
+    SDL_GetWindowSize(app.window, &points.width, &points.height);
+    SDL_GetWindowSizeInPixels(app.window, &pixels.width, &pixels.height);
+    SDL_Log("window: %dx%d points, %dx%d pixels (density %.2f)", points.width, points.height,
+            pixels.width, pixels.height, SDL_GetWindowPixelDensity(app.window));
 
     if (env_is_set("TB_FULLSCREEN"))
         app.set_fullscreen(env_number("TB_FULLSCREEN") != 0);
@@ -135,8 +141,8 @@ bool open_window(App& app) {
         app.set_fullscreen(true);
     if (env_number("TB_FRONT_OLD") == 0) SDL_RaiseWindow(app.window);
     app.opened_at = double(SDL_GetTicks()) / 1000;
-    if (sized && wanted_window_size(&width, &height)) {
-        SDL_SetWindowSize(app.window, width, height);
+    if (wanted) {  // whatever size the system made of it
+        SDL_SetWindowSize(app.window, wanted->width, wanted->height);
         SDL_SyncWindow(app.window);
     }
     return true;

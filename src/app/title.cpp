@@ -114,12 +114,8 @@ void App::choose_title_entry() {
             lobby.open = true;
             title_index = -1;
             return;
-        case 3:
-            menu_request = true;
-            return;
-        default:
-            quit(false);
-            return;
+        case 3: menu_request = true; return;
+        default: quit(false); return;
     }
 }
 

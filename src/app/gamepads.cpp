@@ -1,0 +1,140 @@
+// Gamepads: plugged in and out, and their buttons and triggers. Four have a place and play; more
+// wait until a place is free. What they do on pages stands in menus/.
+
+#include <algorithm>
+
+#include "app/app.h"
+#include "base/env.h"
+
+namespace {
+
+constexpr int kTriggerOn = 16001;
+constexpr int kTriggerOff = 8000;
+constexpr uint64_t kRecentMs = 60000;
+
+bool goes_on_unplugged() {
+    static const bool goes_on = env_is_set("TB_PAD_PAUSE_OLD");
+    return goes_on;
+}
+
+PadPlace* find_place(App& app, SDL_JoystickID id) {
+    for (PadPlace& place : app.pads) {
+        if (place.gamepad && SDL_GetGamepadID(place.gamepad) == id) return &place;
+    }
+    return nullptr;
+}
+
+int number_of(const App& app, const PadPlace& place) {
+    return int(&place - app.pads.data()) + 1;
+}
+
+const char* name_of(SDL_Gamepad* gamepad) {
+    const char* name = gamepad ? SDL_GetGamepadName(gamepad) : nullptr;
+    return name ? name : "?";
+}
+
+void mark_active(const App& app, PadPlace& place) {
+    place.active_at = std::max<uint64_t>(app.now_ms(), 1);
+}
+
+void pad_added(App& app, SDL_JoystickID id) {
+    if (find_place(app, id)) return;
+    for (PadPlace& place : app.pads) {
+        if (place.gamepad) continue;
+        const uint64_t start = SDL_GetTicks();
+        place = {.gamepad = SDL_OpenGamepad(id)};
+        SDL_Log("controller connected: %s (opened in %.0f ms)", name_of(place.gamepad),
+                double(SDL_GetTicks() - start));
+        return;
+    }
+}
+
+// Whoever was playing with this pad should find the game waiting.
+bool was_playing(const App& app, const PadPlace& place, SDL_JoystickID id) {
+    if (goes_on_unplugged() || !app.running || place.active_at == 0) return false;
+    if (app.record.recording && (!app.script.is_script_pad(id) || app.record.movie_start >= 0))
+        return false;
+    const int number = number_of(app, place);
+    if (app.game.arena.active) {
+        return std::find(app.player_source.begin(), app.player_source.end(), number) !=
+               app.player_source.end();
+    }
+    const bool first =
+        std::none_of(app.pads.data(), &place, [](const PadPlace& other) { return other.gamepad; });
+    return first && (app.last_pad_player == number || app.now_ms() - place.active_at <= kRecentMs);
+}
+
+void pad_removed(App& app, SDL_JoystickID id) {
+    PadPlace* place = find_place(app, id);
+    if (!place) return;
+    const bool in_play = app.plays() && app.quit_at == 0 && app.back_to_title == 0 &&
+                         (app.game.arena.active || app.game_mode() >= 3);
+    if (in_play && was_playing(app, *place, id)) {
+        app.menu_request = true;
+        app.play_menu_sound(1);
+        SDL_Log("controller unplugged in play (%s, P%d's place): the menu opened",
+                name_of(place->gamepad), number_of(app, *place));
+    }
+    SDL_CloseGamepad(place->gamepad);
+    *place = {};
+
+    // A fifth pad may have been waiting for a place.
+    int count = 0;
+    SDL_JoystickID* connected = SDL_GetGamepads(&count);
+    for (int i = 0; i < count && !place->gamepad; i++) {
+        if (connected[i] != id && !find_place(app, connected[i]))
+            place->gamepad = SDL_OpenGamepad(connected[i]);
+    }
+    SDL_free(connected);
+}
+
+void pad_button(App& app, const SDL_GamepadButtonEvent& event) {
+    PadPlace* place = find_place(app, event.which);
+    if (!place) return;
+    app.last_pad_player = number_of(app, *place);
+    mark_active(app, *place);
+    if (!app.have_game && !app.active_menu()) {
+        const int confirm =
+            east_is_a(place->gamepad) ? SDL_GAMEPAD_BUTTON_EAST : SDL_GAMEPAD_BUTTON_SOUTH;
+        if (event.button == confirm || event.button == SDL_GAMEPAD_BUTTON_START)
+            app.open_rom_picker();
+        return;
+    }
+    app.pad_button_down(event);
+}
+
+// The analogue triggers act as buttons: on when pulled half-way, off when nearly let go.
+void pad_axis(App& app, const SDL_GamepadAxisEvent& event) {
+    PadPlace* place = find_place(app, event.which);
+    if (!place) return;
+    if (std::abs(int(event.value)) >= kTriggerOn) mark_active(app, *place);
+    const int side = event.axis - SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
+    if (old_bindings() || side < 0 || side > 1) return;
+    bool& held = place->trigger_held[side];
+    if (held) {
+        held = event.value >= kTriggerOff;
+        return;
+    }
+    if (event.value < kTriggerOn) return;
+    held = true;
+    app.last_pad_player = number_of(app, *place);
+    if (!app.have_game || app.picking_rom()) return;
+    SDL_GamepadButtonEvent button{};
+    button.type = SDL_EVENT_GAMEPAD_BUTTON_DOWN;
+    button.which = event.which;
+    button.button = uint8_t(kLeftTrigger + side);
+    button.down = true;
+    app.pad_button_down(button);
+}
+
+}  // namespace
+
+void App::gamepad_event(const SDL_Event& event) {
+    switch (event.type) {
+        case SDL_EVENT_GAMEPAD_AXIS_MOTION: return pad_axis(*this, event.gaxis);
+        case SDL_EVENT_GAMEPAD_BUTTON_DOWN: return pad_button(*this, event.gbutton);
+        case SDL_EVENT_GAMEPAD_ADDED: return pad_added(*this, event.gdevice.which);
+        case SDL_EVENT_GAMEPAD_REMOVED: return pad_removed(*this, event.gdevice.which);
+        default: return;
+    }
+}

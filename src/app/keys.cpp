@@ -1,0 +1,248 @@
+// The keyboard: the same few keys on every page, the player's bindings in the game.
+
+#include <algorithm>
+
+#include "app/app.h"
+#include "base/env.h"
+#include "text/texts.h"
+
+namespace {
+
+bool escape_swaps() {
+    static const bool swaps = env_is_set("TB_ESC_SWAP_OLD");
+    return swaps;
+}
+
+// Keys that mean the same on every page.
+enum class PageKey { None, Up, Down, Left, Right, Confirm, Start, Back, Erase };
+
+PageKey page_key(SDL_Keycode key) {
+    switch (key) {
+        case SDLK_UP:
+        case SDLK_W: return PageKey::Up;
+        case SDLK_DOWN:
+        case SDLK_S: return PageKey::Down;
+        case SDLK_LEFT:
+        case SDLK_A: return PageKey::Left;
+        case SDLK_RIGHT:
+        case SDLK_D: return PageKey::Right;
+        case SDLK_SPACE:
+        case SDLK_J:
+        case SDLK_K:
+        case SDLK_X:
+        case SDLK_Z: return PageKey::Confirm;
+        case SDLK_RETURN: return PageKey::Start;
+        case SDLK_ESCAPE: return PageKey::Back;
+        case SDLK_BACKSPACE: return PageKey::Erase;
+        default: return PageKey::None;
+    }
+}
+
+int digit_of(SDL_Keycode key) {
+    if (key >= SDLK_0 && key <= SDLK_9) return int(key - SDLK_0);
+    if (key == SDLK_KP_0) return 0;
+    if (key >= SDLK_KP_1 && key <= SDLK_KP_9) return int(key - SDLK_KP_1) + 1;
+    return -1;
+}
+
+void run_setup_key_down(App& app, SDL_Keycode key) {
+    RunSetup& setup = app.run_setup;
+    if (const int digit = digit_of(key); digit >= 0) {
+        if (!setup.editing_digits) {
+            setup.type(digit);
+            setup.row = 0;
+        }
+        return;
+    }
+    switch (page_key(key)) {
+        case PageKey::Erase:
+            if (setup.row == 0 && !setup.editing_digits) {
+                setup.seed /= 10;
+                return;
+            }
+            [[fallthrough]];
+        case PageKey::Back: app.run_setup_key(Menu::Back); return;
+        case PageKey::Start:
+        case PageKey::Confirm: app.run_setup_key(Menu::Select); return;
+        case PageKey::Left: app.run_setup_key(Menu::Left); return;
+        case PageKey::Right: app.run_setup_key(Menu::Right); return;
+        case PageKey::Up: app.run_setup_key(Menu::Up); return;
+        case PageKey::Down: app.run_setup_key(Menu::Down); return;
+        case PageKey::None: return;
+    }
+}
+
+void lobby_key_down(App& app, SDL_Keycode key) {
+    constexpr int kKeyboard = 0;
+    switch (page_key(key)) {
+        case PageKey::Erase:
+        case PageKey::Back: app.lobby_key(kKeyboard, Menu::Back); return;
+        case PageKey::Start:
+            app.play_menu_sound(1);
+            app.start_arena();
+            return;
+        case PageKey::Confirm: app.lobby_key(kKeyboard, Menu::Select); return;
+        case PageKey::Left: app.lobby_key(kKeyboard, Menu::Left); return;
+        case PageKey::Right: app.lobby_key(kKeyboard, Menu::Right); return;
+        case PageKey::Up: app.lobby_key(kKeyboard, Menu::Up); return;
+        case PageKey::Down: app.lobby_key(kKeyboard, Menu::Down); return;
+        case PageKey::None: return;
+    }
+}
+
+int menu_key_of(SDL_Keycode key) {
+    switch (key) {
+        case SDLK_UP:
+        case SDLK_W: return Menu::Up;
+        case SDLK_DOWN:
+        case SDLK_S: return Menu::Down;
+        case SDLK_LEFT:
+        case SDLK_A: return Menu::Left;
+        case SDLK_RIGHT:
+        case SDLK_D: return Menu::Right;
+        case SDLK_RETURN:
+        case SDLK_SPACE:
+        case SDLK_Z: return Menu::Select;
+        case SDLK_BACKSPACE:
+        case SDLK_ESCAPE:
+        case SDLK_X: return Menu::Back;
+        case SDLK_PAGEUP:
+        case SDLK_Q: return Menu::PreviousPage;
+        case SDLK_PAGEDOWN:
+        case SDLK_E: return Menu::NextPage;
+        default: return -1;
+    }
+}
+
+void menu_key_down(App& app, const SDL_KeyboardEvent& event) {
+    const int key = menu_key_of(event.key);
+    // A held key moves on and on, but chooses only once.
+    if (key < 0 || (event.repeat && (key == Menu::Select || key == Menu::Back))) return;
+    app.menu_key(key);
+}
+
+// Keys that the program needs for itself can't be bound.
+bool may_capture(int scancode) {
+    if (scancode < 1 || scancode > 511 || scancode == SDL_SCANCODE_F) return false;
+    if (scancode >= SDL_SCANCODE_F1 && scancode <= SDL_SCANCODE_F5) return false;
+    if (scancode >= SDL_SCANCODE_F10 && scancode <= SDL_SCANCODE_F12) return false;
+    const bool new_slots_key = scancode == SDL_SCANCODE_TAB || scancode == SDL_SCANCODE_GRAVE ||
+                               (scancode >= SDL_SCANCODE_F6 && scancode <= SDL_SCANCODE_F9);
+    return !(old_bindings() && new_slots_key);
+}
+
+void bind_key(App& app, int scancode) {
+    BindingList& keys = app.settings.keys;
+    const int waiting = app.capture_slot;
+    const int before = keys[waiting];
+    const int end = old_bindings() ? int(kThird) : int(kBindingSlots);
+    const auto bound = [&](int key) { return app.key_slot(key) >= 0; };
+
+    keys[waiting] = scancode;
+    for (int slot = 0; slot < end; slot++) {
+        if (slot != waiting && slot != kThird && keys[slot] == scancode) keys[slot] = before;
+    }
+    // Escape always opens the menu, so an action that was left on it would be lost.
+    for (int slot = 0; slot < end && !escape_swaps(); slot++) {
+        const bool stranded =
+            slot != waiting && slot != kThird && keys[slot] == SDL_SCANCODE_ESCAPE;
+        if (stranded && !bound(kDefaultKeys[slot])) keys[slot] = kDefaultKeys[slot];
+    }
+    app.save_settings();
+}
+
+void capture_key(App& app, const SDL_KeyboardEvent& key) {
+    if (key.repeat) return;
+    if (key.key != SDLK_ESCAPE && !app.capture_pad) {
+        if (!may_capture(key.scancode)) return;
+        bind_key(app, key.scancode);
+    }
+    app.capture_slot = -1;
+}
+
+bool toggles_fullscreen(const SDL_KeyboardEvent& key) {
+    const bool plain = (key.mod & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI)) == 0;
+    return key.key == SDLK_F11 || (key.key == SDLK_F && plain) ||
+           (key.key == SDLK_RETURN && (key.mod & SDL_KMOD_ALT) != 0);
+}
+
+void say_setting(App& app, tr::text setting, const std::string& value) {
+    app.show_toast(tr::fill(tr::SAY_SETTING, {{"setting", setting}, {"value", value}}));
+    app.save_settings();
+}
+
+void function_key_down(App& app, SDL_Keycode key) {
+    Settings& settings = app.settings;
+    switch (key) {
+        case SDLK_F2:
+            app.step_shader(1);
+            app.show_toast(tr::fill(tr::SAY_SHADER, {{"name", in_capitals(settings.shader)}}));
+            app.save_settings();
+            return;
+        case SDLK_F3:
+            settings.fx3d = settings.fx3d == 0;
+            say_setting(app, tr::SHADOWS_3D, settings.fx3d ? tr::ON : tr::OFF);
+            return;
+        case SDLK_F4:
+            settings.widescreen = (settings.widescreen + 1) % kWidescreenChoices;
+            say_setting(app, tr::WIDESCREEN, widescreen_name(settings.widescreen));
+            return;
+        case SDLK_F5: {
+            constexpr tr::text kChoices[] = {tr::OFF, tr::AUTO, tr::ON};
+            settings.smooth = (settings.smooth + 1) % 3;
+            say_setting(app, tr::SMOOTH, kChoices[settings.smooth]);
+            return;
+        }
+        case SDLK_F10:
+            settings.show_fps = settings.show_fps == 0;
+            app.save_settings();
+            return;
+        default: return;
+    }
+}
+
+void game_key_down(App& app, const SDL_KeyboardEvent& key) {
+    int slot = app.key_slot(key.scancode);
+    const bool other_original =
+        key.scancode == SDL_SCANCODE_GRAVE || key.scancode == SDL_SCANCODE_F9;
+    if (slot < 0 && other_original && app.settings.keys[kOriginal] == kDefaultKeys[kOriginal])
+        slot = kOriginal;
+    if (old_bindings()) {
+        slot = other_original || key.scancode == SDL_SCANCODE_F6 ? int(kOriginal)
+               : key.scancode == SDL_SCANCODE_F7                 ? int(kSaveState)
+               : key.scancode == SDL_SCANCODE_F8                 ? int(kLoadState)
+                                                                 : -1;
+    }
+    if (key.key == SDLK_ESCAPE) slot = kMenu;
+    if (slot == kMenu) {
+        const char* keyboard = SDL_GetKeyboardNameForID(key.which);
+        SDL_Log("menu opened: the key %s (keyboard %u, %s)", SDL_GetKeyName(key.key), key.which,
+                keyboard && *keyboard ? keyboard : "unnamed");
+    }
+    if (!app.do_action(slot)) function_key_down(app, key.key);
+}
+
+}  // namespace
+
+void App::key_down(const SDL_KeyboardEvent& key) {
+    const Menu* page = active_menu();
+    if (key.repeat && !page) return;
+    if (!key.repeat) last_pad_player = 0;
+
+    if (page && capture_slot >= 0) {
+        capture_key(*this, key);
+    } else if (toggles_fullscreen(key)) {
+        if (key.repeat) return;
+        settings.fullscreen = settings.fullscreen == 0;
+        settings.fullscreen_chosen = 1;
+        set_fullscreen(settings.fullscreen != 0);
+    } else if (page) {
+        menu_key_down(*this, key);
+    } else if (run_setup.open) {
+        run_setup_key_down(*this, key.key);
+    } else if (lobby.open) {
+        lobby_key_down(*this, key.key);
+    } else {
+        game_key_down(*this, key);
+    }
+}
