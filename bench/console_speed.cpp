@@ -16,6 +16,7 @@
 
 #include "console/machine.h"
 #include "translated/block_runtime.h"
+#include "translated/engine.h"
 
 namespace {
 
@@ -37,6 +38,7 @@ uint8_t scripted_pad(uint64_t frame) {
 double frames_per_second(const std::vector<uint8_t>& rom, const Way& way, int frames) {
     const auto machine = std::make_unique<sms::Machine>();
     machine->load_rom(rom);
+    engine::init(rom.size());  // every round tries all routines anew
     machine->runner = way.runner;
     machine->no_video = !way.picture_and_sound;
     machine->reset();
@@ -57,12 +59,14 @@ int main(int argc, char** argv) {
     std::ifstream file(CARTRIDGE_FOLDER "/cartridge.sms", std::ios::binary);
     const std::vector<uint8_t> rom{std::istreambuf_iterator<char>(file), {}};
     rt::init(rom.size());
+    engine::configure("all");
 
     Way ways[] = {
         {"interpreter, picture and sound", sms::run_interpreter, true},
         {"blocks, picture and sound", rt::run_rec, true},
         {"interpreter alone", sms::run_interpreter, false},
         {"blocks alone", rt::run_rec, false},
+        {"routines alone", engine::run, false},
     };
     for (int round = 0; round < kRounds; round++) {
         for (Way& way : ways) way.best = std::max(way.best, frames_per_second(rom, way, frames));

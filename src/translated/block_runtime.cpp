@@ -128,13 +128,12 @@ void halt_wait(sms::Machine& machine, uint64_t target_cycles) {
     cpu.ei_shadow = 0;  // as z80_step() does; a loaded state may hold both, and would never wake up
 }
 
-void step_block(sms::Machine& machine) {
-    if (const RecBlock* block = block_at_pc(machine)) {
-        stats.blocks++;
-        block->run(machine.cpu);
-    } else {
-        interpret_until_block(machine, true);
-    }
+void step_block(sms::Machine& machine, uint64_t target_cycles) {
+    const RecBlock* block = block_at_pc(machine);
+    if (!block) return interpret_until_block(machine, true);
+    stats.blocks++;
+    if (block->waits) return run_waiting_block(*block, machine.cpu, target_cycles);
+    block->run(machine.cpu);
 }
 
 void interpret_until_block(sms::Machine& machine, bool book_as_missed) {
@@ -150,13 +149,7 @@ void interpret_until_block(sms::Machine& machine, bool book_as_missed) {
 }
 
 void run_rec(sms::Machine& machine, uint64_t target_cycles) {
-    run(machine, target_cycles, [&] {
-        const RecBlock* block = block_at_pc(machine);
-        if (!block) return interpret_until_block(machine, true);
-        stats.blocks++;
-        if (block->waits) return run_waiting_block(*block, machine.cpu, target_cycles);
-        block->run(machine.cpu);
-    });
+    run(machine, target_cycles, [&] { step_block(machine, target_cycles); });
 }
 
 void run_interp_blocks(sms::Machine& machine, uint64_t target_cycles) {

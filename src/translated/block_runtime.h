@@ -30,8 +30,9 @@ bool is_block_start(int linear, uint16_t address);
 // Lets a halted CPU wait until its cycle count reaches `target_cycles`.
 void halt_wait(sms::Machine& machine, uint64_t target_cycles);
 
-// Runs the block at PC, or one interpreted stretch; looks at neither interrupts nor HALT.
-void step_block(sms::Machine& machine);
+// Runs the block at PC, or one interpreted stretch; looks at neither interrupts nor HALT. A block
+// that only waits for the interrupt is run until the cycle count reaches `target_cycles`.
+void step_block(sms::Machine& machine, uint64_t target_cycles = 0);
 
 // Interprets up to the end of a basic block, a HALT or the start of a translated block.
 void interpret_until_block(sms::Machine& machine, bool book_as_missed);

@@ -208,7 +208,7 @@ void run(sms::Machine& machine, uint64_t target_cycles) {
         // Right after EI the interrupt lets one block pass, not a whole routine.
         const Override* routine = interrupt_waits ? nullptr : routine_at_pc(machine);
         if (!routine || !try_routine(machine, *routine, target_cycles)) {
-            rt::step_block(machine);
+            rt::step_block(machine, target_cycles);
         } else if (g_lines > 0) {
             machine.lines_ahead = g_lines - 1;
             return;
