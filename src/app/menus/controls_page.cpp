@@ -19,13 +19,14 @@ constexpr tr::text kActions[] = {
 };
 static_assert(std::size(kActions) == kBindingSlots);
 
-// As printed on the player's keyboard, where the font can show it.
+// As printed on the player's keyboard, where the font can show it. In capitals already, since
+// Turkish would make another letter of an "i".
 std::string key_name(int scancode) {
     if (scancode < 0) return "-";
     const auto code = SDL_Scancode(scancode);
     const std::string name = SDL_GetKeyName(SDL_GetKeyFromScancode(code, SDL_KMOD_NONE, false));
     const bool shown = !name.empty() && render::glyph::covered(name, nullptr);
-    return shown ? name : SDL_GetScancodeName(code);
+    return in_capitals(shown ? name : SDL_GetScancodeName(code));
 }
 
 }  // namespace

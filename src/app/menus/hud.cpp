@@ -73,16 +73,16 @@ void draw_values(const Corners& corners, const Hud& hud) {
     }
 }
 
-// Two arrows in the direction in which the time runs.
+// Two arrows in the direction in which the time runs, below the values at the left.
 void draw_time_sign(const Corners& corners, Direction direction, uint32_t colour) {
+    constexpr int kOutline[][2] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
     const Board large = enlarged(corners, 2);
-    const float middle = corners.width / 2 / 2;
-    for (const float x : {middle - 3, middle + 3}) {
-        for (const auto& [right, down] :
-             {std::pair{-0.5f, 0.0f}, {0.5f, 0.0f}, {0.0f, -0.5f}, {0.0f, 0.5f}})
-            large.arrow(x + right, 7 + down, direction, colours::kBlack);
-    }
-    for (const float x : {middle - 3, middle + 3}) large.arrow(x, 7, direction, colour);
+    const auto arrows = [&](float right, float down, uint32_t ink) {
+        for (const float x : {5.0f, 10.0f}) large.arrow(x + right, 16 + down, direction, ink);
+    };
+    for (const auto& [right, down] : kOutline)
+        arrows(float(right) / 2, float(down) / 2, colours::kBlack);
+    arrows(0, 0, colour);
 }
 
 void draw_match(const Corners& corners, const Hud::Arena& arena) {

@@ -242,10 +242,10 @@ Items language_page(App& app) {
         item.choose = [&app, chosen] { choose_language(app, chosen); };
         items.push_back(std::move(item));
     };
-    add(std::string(tr::AUTO) + " (" + tr::name_of(tr::resolve({})) + ")", {});
+    add(std::string(tr::AUTO) + " (" + in_capitals(tr::name_of(tr::resolve({}))) + ")", {});
     for (int i = 0; i < tr::kLanguages; i++) {
         const auto language = tr::lang(i);
-        add(tr::name_of(language), {.automatic = false, .language = language});
+        add(in_capitals(tr::name_of(language)), {.automatic = false, .language = language});
     }
     return items;
 }
@@ -315,6 +315,7 @@ void fill(App& app, Menu& page) {
     page.title = info.title;
     page.items = info.items(app);
     page.changes_picture = info.changes_picture;
+    if (page.kind == Kind::PackQuestion) page.text = tr::PACK_ASK;
     page.row = std::clamp(page.row, 0, std::max(int(page.items.size()) - 1, 0));
     page.see_through = app.now_ms() < app.menu_peek_until;
 }

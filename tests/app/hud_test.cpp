@@ -1,0 +1,132 @@
+// What stands over the running game, drawn into a texture and read back.
+
+#include "app/menus/hud.h"
+
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "render/renderer.h"
+#include "support/gpu.h"
+
+namespace {
+
+using Hud = render::Frame::Hud;
+
+constexpr int kWidth = 640;
+constexpr int kHeight = 360;
+constexpr uint32_t kRed = 0xFF0000FF;  // 0xRRGGBBAA
+
+class HudTest : public testing::Test {
+  protected:
+    static void SetUpTestSuite() { SDL_InitSubSystem(SDL_INIT_VIDEO); }
+
+    void SetUp() override {
+        ASSERT_NE(gpu.device, nullptr) << gpu.error;
+        std::string error;
+        ASSERT_TRUE(renderer.init(gpu.device, &error)) << error;
+        target = gfx::make_texture(gpu.device, kWidth, kHeight, gfx::Format::RGBA8,
+                                   gfx::kSampled | gfx::kDrawnInto);
+    }
+    void TearDown() override {
+        target.reset();
+        renderer.shutdown();
+    }
+    template <typename Draw>
+    Picture draw(float aspect, const char* name, Draw draw) {
+        renderer.draw(target.get(), {.aspect = aspect}, 1);
+        draw();
+        renderer.finish();
+        const Picture picture = read_picture(*gpu.device, target.get());
+        keep_picture(picture, name);
+        return picture;
+    }
+
+    OpenGpu gpu{Gpu::kOpenGl, kWidth, kHeight};
+    render::Renderer renderer;
+    gfx::OwnedTexture target;
+    Hud hud;
+};
+
+// The rectangle that holds all pixels of one colour.
+struct Box {
+    int left = kWidth, top = kHeight, right = -1, bottom = -1;
+};
+Box box_of(const Picture& picture, uint32_t colour) {
+    Box box;
+    for (int y = 0; y < picture.h; y++) {
+        for (int x = 0; x < picture.w; x++) {
+            if (picture.at(x, y) != colour) continue;
+            box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x),
+                   std::max(box.bottom, y)};
+        }
+    }
+    return box;
+}
+
+TEST_F(HudTest, ValuesStandInTheCornersOfThePicture) {
+    hud.lives_on = hud.score_on = hud.badge_on = hud.note_on = true;
+    hud.lives = 3;
+    hud.score = "12340";
+    hud.note = "4/12";
+    hud.timer = "TIME 3:07.2";
+    hud.notice = "123456";
+    hud.hero_icon.fill(kRed);
+    hud.score_icon.fill(0x00FF00FF);
+    hud.badge_icon.fill(0x0000FFFF);
+    hud.note_icon.fill(0xFFFF00FF);
+    for (const float aspect : {4.0f / 3, 16.0f / 9}) {
+        const Picture picture = draw(aspect, aspect < 1.5f ? "hud-narrow" : "hud-wide",
+                                     [&] { draw_hud(renderer, kWidth, kHeight, hud, true); });
+        const render::Placement& place = renderer.placement();
+        const Box hero = box_of(picture, rgba(0xFF, 0, 0));
+        EXPECT_EQ(hero.left, place.x + 10);
+        EXPECT_EQ(hero.right - hero.left + 1, 32) << "16 pixels at the scale of the game";
+        const Box score = box_of(picture, rgba(0, 0xFF, 0));
+        EXPECT_GT(score.left, kWidth / 2);
+        EXPECT_LT(score.right, place.x + place.width);
+    }
+}
+
+TEST_F(HudTest, ShowsAMatch) {
+    Hud::Arena& arena = hud.arena;
+    arena.playing = true;
+    arena.seated = {true, true, true, true};
+    arena.scores = {3, 0, 12, 7};
+    arena.suits = {kRed, 0x55AAFFFF, 0x00AA00FF, 0xFFAA00FF};
+    arena.clock = "1:23";
+    arena.countdown = 3;
+    arena.banner = "P1 wins";
+    arena.banner_colour = kRed;
+    arena.marks[0] = {true, 40, 120};
+    arena.marks[1] = {true, 200, 10};  // above the picture
+    const Picture picture = draw(16.0f / 9, "arena", [&] {
+        draw_hud(renderer, kWidth, kHeight, hud, false);
+        draw_marks(renderer, kWidth, kHeight, hud);
+    });
+    EXPECT_GE(box_of(picture, rgba(0x55, 0xAA, 0xFF)).right, 400) << "the mark of the second seat";
+
+    arena.over = true;
+    arena.winner = "P1 wins";
+    arena.results.winner = 0;
+    arena.results.frames = 200;
+    arena.results.cursor = 1;
+    arena.titles = {"KO king", "Pit diver", "Bracelet boss", "Trier"};
+    arena.stats = {"KO 12", "Fall 3", "KO 1", "Fall 9", "KO 4", "Fall 4", "KO 7", "Fall 2"};
+    draw(16.0f / 9, "results", [&] { draw_hud(renderer, kWidth, kHeight, hud, false); });
+}
+
+TEST_F(HudTest, ButtonTellsWhereItIs) {
+    float rect[4];
+    const Picture picture = draw(16.0f / 9, "button", [&] {
+        draw_button(renderer, kWidth, kHeight, 320, 180, 2, "Select ROM", true, rect);
+        draw_badge(renderer, kWidth, kHeight, 2, "Remastered", "8-bit ★ Widescreen ★ Shadows", 1);
+    });
+    const Box chosen = box_of(picture, rgba(0, 0x55, 0xAA));
+    EXPECT_EQ(chosen.left, int(rect[0]) + 2);
+    EXPECT_EQ(chosen.right, int(rect[0] + rect[2]) - 3);
+    EXPECT_NEAR(rect[0] + rect[2] / 2, 320, 1);
+}
+
+}  // namespace
