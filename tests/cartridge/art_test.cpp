@@ -1,0 +1,86 @@
+// The pictures reach the screen as people drew them: packed, stored in any bank, and unpacked while the
+// console's interrupts go on.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "cartridge/places.h"
+#include "console/machine.h"
+#include "support/cartridge.h"
+#include "support/cartridge_scripts.h"
+#include "support/pad_script.h"
+
+namespace rom = cartridge::rom;
+namespace vram = cartridge::vram;
+
+namespace {
+
+constexpr int kBankSize = 0x4000, kLevels = 17, kTileSize = 32;
+
+int word(int offset) { return cartridge_image()[offset] | cartridge_image()[offset + 1] << 8; }
+
+// Where the game sees an address while that bank is switched in.
+int in_bank(int bank, int address) {
+    return address < 2 * kBankSize ? address : bank * kBankSize + address % kBankSize;
+}
+
+// Reads the stream that cartridge/pack/packing.h describes, with no help from the packer.
+std::vector<uint8_t> unpack(int at) {
+    const std::vector<uint8_t>& image = cartridge_image();
+    int bits = 0, left = 0;
+    const auto bit = [&] {
+        if (left == 0) {
+            bits = image.at(at++);
+            left = 8;
+        }
+        return bits >> --left & 1;
+    };
+    std::vector<uint8_t> out;
+    while (true) {
+        if (!bit()) {
+            out.push_back(image.at(at++));
+            continue;
+        }
+        int length = 1;
+        while (bit()) length = length << 1 | bit();
+        int distance = image.at(at++);
+        if (distance == 0) return out;
+        if (distance & 0x80) distance = (distance & 0x7F) << 8 | image.at(at++);
+        for (int i = 0; i <= length; i++) out.push_back(out.at(out.size() - distance));
+    }
+}
+
+bool moves_by_itself(int address) {
+    const cartridge::Place liquids[] = {vram::pool, vram::swamp, vram::lava, vram::deep_lava, vram::water};
+    return std::any_of(std::begin(liquids), std::end(liquids), [&](const cartridge::Place& liquid) {
+        return address >= liquid.first && address < liquid.first + liquid.size;
+    });
+}
+
+TEST(CartridgeArt, VideoMemoryHoldsTheTilesOfEveryLevel) {
+    for (int level = 1; level <= kLevels; level++) {
+        SCOPED_TRACE("level " + std::to_string(level));
+        const auto machine = std::make_unique<sms::Machine>();
+        machine->load_rom(cartridge_image());
+        machine->runner = sms::run_interpreter;
+        machine->no_video = true;
+        machine->reset();
+        PadScript("200:a*5 201:C023=" + std::to_string(level) + " 400:a*5").run_to(*machine, cartridge_scripts::kPlaying);
+        for (const cartridge::Place& table : {rom::level_tiles, rom::level_sprite_tiles}) {
+            for (int entry = word(table.first + 2 * (level - 1)); cartridge_image()[entry] != 0; entry += 5) {
+                const int first = word(entry + 3) & 0x3FFF;
+                const std::vector<uint8_t> tiles = unpack(in_bank(cartridge_image()[entry] & 7, word(entry + 1)));
+                ASSERT_EQ(tiles.size() % kTileSize, 0u);
+                for (int i = 0; i < int(tiles.size()); i++) {
+                    if (moves_by_itself(first + i)) continue;
+                    ASSERT_EQ(machine->vdp.vram[first + i], tiles[i]) << "tile " << (first + i) / kTileSize;
+                }
+            }
+        }
+    }
+}
+
+}  // namespace
