@@ -116,10 +116,10 @@ struct App {
     uint64_t menu_peek_until = 0;       // ms; the game shows through the page until then
     float wheel_turned = 0;             // notches that have moved nothing yet
     int controls_device = 0;  // whose bindings the Controls page shows: 0 the keyboard, 1 to 4 pads
-    bool mode_switch_request = false;   // switch between the two picture modes
-    uint64_t mode_switched_at = 0;      // ms, 0 once its badge has gone
-    int capture_slot = -1;              // the binding that waits for a key or a button
-    bool capture_pad = false;           // it waits for a gamepad's button
+    bool mode_switch_request = false;  // switch between the two picture modes
+    uint64_t mode_switched_at = 0;     // ms, 0 once its badge has gone
+    int capture_slot = -1;             // the binding that waits for a key or a button
+    bool capture_pad = false;          // it waits for a gamepad's button
 
     std::array<PadPlace, 4> pads;
     // Who plays in the arena: 0 the keyboard, 1 to 4 a pad place, anything else nobody.
@@ -297,12 +297,14 @@ struct App {
     void show_picture();
     void hold_to_test_cap();
     void send_to_movie();
-    void prepare_capture(int height);
+    void prepare_capture(bool new_picture, int height);
     void keep_capture(uint32_t number, float alpha);
     void write_sequence();
+    bool write_sequence_index(const std::string& path, int width, int rows);
 
     // picture_options.cpp
-    Art art_in_use() const;
+    Art art_in_use() const;  // of the picture that the game has built
+    const render::ArtPack* chosen_pack() const;
     float aspect() const;       // of the picture, width to height
     int picture_width() const;  // console pixels
     std::string picture_options_key() const;

@@ -115,8 +115,9 @@ int App::scene_scale(int height) const {
     const int cap = scale_cap[int(art_in_use())];
     if (art_in_use() == Art::Original) return cap <= 7 ? cap : 0;
     const int wanted = std::max((height + render::kScreenHeight - 1) / render::kScreenHeight, 1);
-    if (game.options.pack->scale != 2) return std::min(wanted, cap);
-    return std::min(std::max(wanted + wanted % 2, 2), std::max(cap, 4));
+    const int scale = std::min(wanted, cap);
+    if (game.options.pack->scale != 2) return scale;
+    return std::min(std::max(scale + scale % 2, 2), std::max(cap, 4));  // two texels a pixel
 }
 
 render::View App::make_view(int height, float phase) {
@@ -190,9 +191,8 @@ void App::fill_lobby_hints() {
 void App::draw_mode_badge(int width, int height) {
     const uint64_t elapsed = now_ms() - mode_switched_at;
     if (mode_switched_at == 0 || elapsed >= kBadgeMs) return;
-    std::string text = settings.art == 0   ? tr::V_8BIT
-                       : settings.art == 1 ? tr::V_GOLDLEAF
-                                           : tr::V_GOLDLEAF_2X;
+    const render::ArtPack* art = chosen_pack();
+    std::string text = !art ? tr::V_8BIT : art == &pack_hd ? tr::V_GOLDLEAF_2X : tr::V_GOLDLEAF;
     text += " ★ " + (settings.widescreen == 0 ? "4:3" : std::string(tr::WIDESCREEN));
     if (settings.fx3d != 0) text += " ★ " + std::string(tr::SHADOWS_3D);
     const float size = float(height) / 360;
@@ -294,7 +294,7 @@ void App::draw_picture() {
         fast_forward_pictures = 0;
     }
     const bool draws = wants_new_picture(divisor);
-    prepare_capture(height);
+    prepare_capture(draws, height);
     device->keep_window_copy(divisor != 1);
 
     const uint64_t asked = SDL_GetTicksNS();

@@ -52,6 +52,15 @@ int App::picture_width() const {
     return std::clamp(int(std::round(aspect() * kLines)), render::kScreenWidth, kWidestPicture);
 }
 
+// The art that the player asked for, or what there is of it. Null: the console's own.
+const render::ArtPack* App::chosen_pack() const {
+    if (settings.art <= 0) return nullptr;
+    const render::ArtPack* wanted = settings.art == 2 ? &pack_hd : &pack;
+    const render::ArtPack* other = settings.art == 2 ? &pack : &pack_hd;
+    if (wanted->holds_anything()) return wanted;
+    return other->holds_anything() ? other : nullptr;
+}
+
 // Changes whenever the game's picture has to be built anew.
 std::string App::picture_options_key() const {
     std::string key;
@@ -66,14 +75,7 @@ void App::apply_picture_options() {
     render::Options& options = game.options;
     options.wide = settings.widescreen != 0;
     game.arena.narrow = !options.wide;
-
-    const render::ArtPack* wanted = settings.art == 2 ? &pack_hd : &pack;
-    const render::ArtPack* other = settings.art == 2 ? &pack : &pack_hd;
-    options.pack = settings.art <= 0          ? nullptr
-                   : wanted->holds_anything() ? wanted
-                   : other->holds_anything()  ? other
-                                              : nullptr;
-
+    options.pack = chosen_pack();
     options.hud = settings.hud != 0;
     options.show_seed = settings.run_seed_hud != 0;
     options.shake = render::g_shake_on = settings.shake != 0;

@@ -8,6 +8,7 @@
 #include "app/app.h"
 #include "app/png.h"
 #include "base/env.h"
+#include "base/safe_file.h"
 
 namespace {
 
@@ -54,9 +55,11 @@ void App::send_to_movie() {
     record.movie_pipe.finish();
 }
 
-// Decides whether the next picture belongs to the sequence, and which of the window's rows.
-void App::prepare_capture(int height) {
-    sequence.shoot_now = sequence.shot_seq && !sequence.done && shown_number >= sequence.shot_first;
+// Decides whether the next picture belongs to the sequence, and which of the window's rows. One
+// that only shows the last picture again does not.
+void App::prepare_capture(bool new_picture, int height) {
+    sequence.shoot_now =
+        sequence.shot_seq && !sequence.done && new_picture && shown_number >= sequence.shot_first;
     if (!sequence.shoot_now) return;
     sequence.rows_first = 0;
     sequence.rows_end = height;
@@ -73,12 +76,16 @@ void App::prepare_capture(int height) {
 }
 
 void App::keep_capture(uint32_t number, float alpha) {
+    if (no_target) return;
     if (record.recording) {
-        gfx::Capture capture{record_texture->w, sequence.rows_end - sequence.rows_first, {}};
+        // The recorded picture keeps its size when the window grows.
+        const int first = std::min(sequence.rows_first, record_texture->h);
+        const int end = std::clamp(sequence.rows_end, first, record_texture->h);
+        gfx::Capture capture{record_texture->w, end - first, {}};
         std::vector<uint32_t> pixels;
         if (device->read_pixels(record_texture, pixels)) {
-            capture.pixels.assign(pixels.begin() + long(sequence.rows_first) * capture.w,
-                                  pixels.begin() + long(sequence.rows_end) * capture.w);
+            capture.pixels.assign(pixels.begin() + long{first} * capture.w,
+                                  pixels.begin() + long{end} * capture.w);
         }
         sequence.captures.push_back(std::move(capture));
     } else {
@@ -98,26 +105,7 @@ void App::write_sequence() {
     const int width = captures.empty() ? 0 : captures.front().w;
     const int rows = captures.empty() ? 0 : captures.front().h;
 
-    const std::string index_path = sequence.shot_dir + "/seq.txt";
-    FILE* index = std::fopen(index_path.c_str(), "w");
-    if (!index) {
-        SDL_Log("TB_SHOT_SEQ: can't write %s", index_path.c_str());
-        return;
-    }
-    const render::Placement& picture = renderer.placement();
-    std::fprintf(index,
-                 "window %d %d rows %d %d picture %d %d %d %d view_w %d scene %d %d %d driver %s "
-                 "refresh %.3f art %d shader %s\n",
-                 width, rows, sequence.rows_first, sequence.rows_first + rows, picture.x, picture.y,
-                 picture.width, picture.height, picture_width(), picture.scene_scale,
-                 picture.scene_width, picture.scene_height, device->name(), pacing.display_hz,
-                 art_in_use() == Art::Original ? 8 : 16,
-                 settings.shader.empty() ? "none" : settings.shader.c_str());
-    for (size_t i = 0; i < sequence.shots.size(); i++) {
-        std::fprintf(index, "%zu %u %.4f\n", i, sequence.shots[i].number, sequence.shots[i].alpha);
-    }
-    std::fclose(index);
-
+    if (!write_sequence_index(sequence.shot_dir + "/seq.txt", width, rows)) return;
     for (size_t i = 0; i < captures.size(); i++) {
         gfx::Capture& capture = captures[i];
         if (capture.w != width || capture.h != rows ||
@@ -129,11 +117,37 @@ void App::write_sequence() {
         std::snprintf(name, sizeof name, "/seq_%05zu.png", i);
         swap_red_and_blue(capture.pixels);
         const std::string path = sequence.shot_dir + name;
-        if (!write_png(path, capture.pixels.data(), width, rows, false))
-            SDL_Log("TB_SHOT_SEQ: can't write %s", path.c_str());
+        if (!write_png(path, capture.pixels.data(), width, rows, false)) {
+            SDL_Log("TB_SHOT_SEQ: can't write %s, the sequence ends here", path.c_str());
+            return;
+        }
     }
     SDL_Log("TB_SHOT_SEQ: %zu pictures (%dx%d, window rows %d-%d) in %s", captures.size(), width,
             rows, sequence.rows_first, sequence.rows_first + rows - 1, sequence.shot_dir.c_str());
+}
+
+// What the pictures show: the window, the picture in it, and each one's game frame.
+bool App::write_sequence_index(const std::string& path, int width, int rows) {
+    FILE* file = open_write_temp(path);
+    if (file) {
+        const render::Placement& picture = renderer.placement();
+        std::fprintf(
+            file,
+            "window %d %d rows %d %d picture %d %d %d %d view_w %d scene %d %d %d driver %s "
+            "refresh %.3f art %d shader %s\n",
+            width, rows, sequence.rows_first, sequence.rows_first + rows, picture.x, picture.y,
+            picture.width, picture.height, picture_width(), picture.scene_scale,
+            picture.scene_width, picture.scene_height, device->name(), pacing.display_hz,
+            art_in_use() == Art::Original ? 8 : 16,
+            settings.shader.empty() ? "none" : settings.shader.c_str());
+        for (size_t i = 0; i < sequence.shots.size(); i++) {
+            std::fprintf(file, "%zu %u %.4f\n", i, sequence.shots[i].number,
+                         sequence.shots[i].alpha);
+        }
+        if (commit_write_temp(file, path)) return true;
+    }
+    SDL_Log("TB_SHOT_SEQ: can't write %s", path.c_str());
+    return false;
 }
 
 // Shows the window's picture and measures how long the screen made us wait.

@@ -141,6 +141,8 @@ bool write_wav(const std::string& path, const std::vector<int16_t>& samples) {
 void finish_recording(App& app) {
     Recording& record = app.record;
     if (!record.recording) return;
+    if (record.movie_pipe.running() && !record.movie_pipe.finish())
+        SDL_Log("recorded: no whole movie, ffmpeg failed at its end");
     const double seconds = std::max(record.screen_time, 1e-9);
     SDL_Log(
         "recorded: %ld refreshes, %.3f s of the screen's time, %ld game frames run (%.3f a "

@@ -73,6 +73,6 @@ struct PictureSequence {
 
 // Reads the switches of recording and of scripted input.
 void read_recording_switches(App& app);
-// The closing log line and the sound file, when this run was recorded.
+// The end of the movie, the closing log line and the sound file, when this run was recorded.
 void finish_recording(App& app);
 bool write_wav(const std::string& path, const std::vector<int16_t>& samples);

@@ -83,12 +83,13 @@ void App::clear_game_sound() {
 void App::feed_game_sound() {
     std::vector<int16_t>& samples = game.machine.audio;
     record.sound_frames_made += samples.size() / 2;
-    if (record.recording) record.add_game_sound(samples, frame_count);
     if (fast_forward && ffsound::old()) {
         clear_game_sound();
         samples.clear();
     }
     if (fast_forward) ffsound::squeeze(samples, kFastForwardSqueeze);
+    // A recording holds what is heard: four times as much would fall behind its pictures.
+    if (record.recording) record.add_game_sound(samples, frame_count);
     if (samples.empty() || !game_stream) {
         samples.clear();
         return;

@@ -176,17 +176,20 @@ void App::return_to_title() {
     sms::Machine& machine = game.machine;
     SoundState sound;
     bool audible = false;
-    game.build_pictures = false;
-    for (int i = 0, shown = 0; i < kLongestSettle && shown < 4; i++) {
+    const auto run_frame = [&] {
         if (!audible) sound.keep(machine);
         machine.audio.clear();
         game.frame(0, 0, false);
         audible |= std::any_of(machine.audio.begin(), machine.audio.end(),
                                [](int16_t sample) { return std::abs(int(sample)) > kAudible; });
+    };
+    game.build_pictures = false;
+    for (int i = 0, shown = 0; i < kLongestSettle && shown < 4; i++) {
+        run_frame();
         shown = display_on(machine) && (machine.ram[kModeByte] & 0x0E) == 0 ? shown + 1 : 0;
     }
     game.build_pictures = true;
-    game.frame(0, 0, false);
+    run_frame();
     machine.audio.clear();
     clear_game_sound();
     show_built_frame();

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "support/full_disk.h"
 #include "support/temp_folder.h"
 
 namespace {
@@ -67,6 +68,13 @@ TEST(Png, SplitsLongPictures) {
 TEST(Png, SaysWhenItCannotBeWritten) {
     const uint32_t pixel = 0;
     EXPECT_FALSE(write_png("/dev/null/no.png", &pixel, 1, 1, false));
+
+    const TempFolder folder;
+    const std::string path = folder.write("old.png", "old");
+    const FullDisk full;
+    EXPECT_FALSE(write_png(path, &pixel, 1, 1, false));
+    EXPECT_EQ(folder.read_text("old.png"), "old");
+    EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
 }
 
 }  // namespace
