@@ -8,6 +8,7 @@
 #include "app/app.h"
 #include "app/data_folder.h"
 #include "base/env.h"
+#include "game/icons.h"
 #include "game/rom.h"
 #include "text/texts.h"
 
@@ -81,6 +82,7 @@ void read_settings(App& app) {
         settings.fullscreen = 1;
         SDL_Log("SteamOS or the Steam Deck: fullscreen by default (TB_DECK=0: not)");
     }
+    icons::show_food(settings.food);
     choose_language(settings.language);
 }
 

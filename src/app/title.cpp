@@ -5,13 +5,13 @@
 #include <cstring>
 
 #include "app/app.h"
+#include "game/game_ram.h"
 
 namespace {
 
-constexpr size_t kModeByte =
-    0x01F;  // bits 0 to 3: what the game is doing; bit 7: the title is ready
-constexpr size_t kDemoCountdown = 0x103;  // word: frames until the attract demo starts
-constexpr int kTitleWait = 464;
+namespace ram = game::ram;
+
+constexpr int kTitleWait = 464;  // frames until the attract demo, while somebody chooses
 constexpr uint8_t kButton1 = 0x10;
 constexpr uint8_t kButtons = 0x30;
 constexpr uint8_t kBackwards = 0x05;  // up, left
@@ -40,6 +40,10 @@ struct SoundState {
     }
 };
 
+bool on_title(const sms::Machine& machine) {
+    return ram::mode(machine) <= ram::kTitleMenu;
+}
+
 void release_pads(sms::Machine& machine) {
     machine.pad1 = 0;
     machine.pad2 = 0;
@@ -55,7 +59,7 @@ bool display_on(const sms::Machine& machine) {
 }  // namespace
 
 int App::game_mode() const {
-    return game.machine.ram[kModeByte] & 0x0F;
+    return ram::mode(game.machine);
 }
 
 // The choice opens over a title that has come to rest, without its music jumping.
@@ -64,9 +68,7 @@ void App::finish_title_opening() {
     SoundState sound;
     sound.keep(machine);
     const size_t heard = machine.audio.size();
-    for (int i = 0;
-         i < kLongestOpening && (machine.ram[kModeByte] & 0x0E) == 0 && !game.title_opening_done();
-         i++) {
+    for (int i = 0; i < kLongestOpening && on_title(machine) && !game.title_opening_done(); i++) {
         release_pads(machine);
         machine.run_frame();
     }
@@ -128,7 +130,7 @@ void App::choose_title_mode(GameInput& input) {
     prev_pause = input.pause;
 
     const int mode = game_mode();
-    const bool ready = (game.machine.ram[kModeByte] & 0x80) != 0;
+    const bool ready = (ram::read(game.machine, ram::kMode) & 0x80) != 0;
     if (select && ((mode < 2 && !ready) || mode == 2)) title_armed = true;
     if (mode >= 2 || !ready) {
         title_index = -1;
@@ -155,8 +157,8 @@ void App::choose_title_mode(GameInput& input) {
             play_menu_sound(0);
         }
         if (title_index >= 0) {
-            game.machine.ram[kDemoCountdown] = kTitleWait & 0xFF;
-            game.machine.ram[kDemoCountdown + 1] = kTitleWait >> 8;
+            ram::at(game.machine, ram::kTitleCount) = kTitleWait & 0xFF;
+            ram::at(game.machine, ram::kTitleCount + 1) = kTitleWait >> 8;
             input = {};
         }
     }
@@ -186,7 +188,7 @@ void App::return_to_title() {
     game.build_pictures = false;
     for (int i = 0, shown = 0; i < kLongestSettle && shown < 4; i++) {
         run_frame();
-        shown = display_on(machine) && (machine.ram[kModeByte] & 0x0E) == 0 ? shown + 1 : 0;
+        shown = display_on(machine) && on_title(machine) ? shown + 1 : 0;
     }
     game.build_pictures = true;
     run_frame();

@@ -10,6 +10,8 @@ namespace render {
 
 namespace {
 
+constexpr uint8_t kDisplayEnabled = 0x40;  // in the video chip's register 1
+
 // The chosen entry of the title's menu, where the scene builder will draw it into the picture.
 Text title_word(const std::string& word) {
     Text text;
@@ -24,7 +26,8 @@ Text title_word(const std::string& word) {
 
 }  // namespace
 
-void Builder::build(const sms::Machine& machine, const Options& options, const Frame*, Frame* out) {
+void Builder::build(const sms::Machine& machine, const Options& options, const Frame* previous,
+                    Frame* out) {
     for (int y = 0; y < kScreenHeight; y++) {
         const uint32_t* from = &machine.vdp.pixels[y * kScreenWidth];
         uint32_t* to = &out->canvas[(y + kScreenY) * kCanvasWidth + kScreenX];
@@ -33,9 +36,14 @@ void Builder::build(const sms::Machine& machine, const Options& options, const F
                        [](uint32_t pixel) { return (pixel & 0xFFFFFF) | kFlags; });
     }
     out->texts.clear();
-    if (options.title_choice >= 0) out->texts.push_back(title_word(options.words[options.title_choice]));
-    out->hud_record.lives_on = true;  // the HUD, and with it the run timer, may be shown
+    if (options.title_choice >= 0)
+        out->texts.push_back(title_word(options.words[options.title_choice]));
+    const auto& lines = machine.vdp.record.lines;
+    out->display_on = std::any_of(lines.begin(), lines.end(),
+                                  [](const auto& line) { return line.regs[1] & kDisplayEnabled; });
     out->number = machine.vdp.record.frame;
+    const int step = previous ? int(out->number - previous->number) : 1;
+    status_.fill(machine, options, step >= 0 && step <= 8 ? step : 1, *out);
     out->valid = 1;
 }
 

@@ -11,6 +11,7 @@
 
 #include "render/frame.h"
 #include "render/options.h"
+#include "render/status_values.h"
 
 namespace sms {
 struct Machine;
@@ -51,6 +52,9 @@ class Builder {
 
     // Takes over what `old` has learned of the level, for a builder made anew in mid-play.
     void copy_learned(const Builder& old);
+
+  private:
+    StatusValues status_;
 };
 
 }  // namespace render
