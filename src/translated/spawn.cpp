@@ -110,7 +110,6 @@ void set_flame_x(int slot, uint16_t x) {
     set(slot, kFlameX, static_cast<uint8_t>(x >> 8));
     set(slot, kFlameXFraction, static_cast<uint8_t>(x));
 }
-// Keeps a flame from going out while its screen isn't there yet.
 void hold_flame(int slot) {
     set(slot, kFlameHold, 0xFE);
     set(slot, kFlameHold + 1, 1);
@@ -290,7 +289,7 @@ bool is_beyond_edge(const EnemyList::Entry& entry, uint8_t direction, uint32_t d
     return direction == kFromRight ? x >= distance + 0x500 : x + distance <= 0xFAFF;
 }
 
-// The screen on the right comes with every list; its flames must not go out meanwhile.
+// The game puts flames out that are far from its screen: keeps those burning that came early.
 void hold_flames(const sms::Machine& machine, int screen) {
     if (!switches().hold_flames || screen == 0x7F) return;
     const EnemyList list = spawn_list(screen + 1);

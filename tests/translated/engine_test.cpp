@@ -5,6 +5,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstddef>
 #include <cstring>
 #include <memory>
 #include <string>
@@ -179,6 +181,35 @@ TEST(Engine, PlaysTheSameGameAsBlocks) {
     engine::configure_patches("");
 }
 
+// Blocks let a waiting interrupt in as soon as the CPU takes it; a routine would run on to its end.
+TEST(Engine, InterruptComesAsEarlyAsBetweenBlocks) {
+    struct Case {
+        const char* name;
+        uint8_t ei_shadow;
+        uint8_t vdp_register_1;
+    };
+    const Case cases[] = {
+        {"right after EI one block may run", 1, 0x20},
+        {"the routine itself switches the interrupt on", 0, 0},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto result = [&](sms::Runner runner) {
+            const auto machine = started(runner);
+            // memcpyToVRAM, but to register 1 of the video chip.
+            machine->cpu = {
+                .B = 2, .D = 0x81, .E = 0x20, .SP = 0xDFF0, .PC = 0x0030, .IFF1 = 1, .IM = 1};
+            machine->cpu.ei_shadow = c.ei_shadow;
+            machine->vdp.status = 0x80;
+            machine->vdp.reg[1] = c.vdp_register_1;
+            runner(*machine, sms::kCyclesPerLine);
+            EXPECT_FALSE(machine->cpu.IFF1) << "no interrupt came";
+            return digest(*machine);
+        };
+        EXPECT_EQ(result(engine::run), result(rt::run_rec));
+    }
+}
+
 // Tries every routine that play comes across, and takes back whatever it did.
 void put_everything_back(sms::Machine& machine, uint64_t target_cycles) {
     static engine::State before;
@@ -216,6 +247,26 @@ TEST(Engine, PutsTheWholeMachineBack) {
     engine::configure_patches("");
 }
 
+// Code that jumps in a circle through a routine calls that routine from within itself.
+TEST(Engine, WildCodeNestsOnlySoDeep) {
+    const auto machine = started(engine::run);
+    // C100: LD HL,0xC200; XOR A; JP jumpToAthPointer, whose table at C200 leads back to C100.
+    constexpr uint8_t kCode[] = {0x21, 0x00, 0xC2, 0xAF, 0xC3, 0x20, 0x00};
+    std::ranges::copy(kCode, &machine->ram[0x100]);
+    machine->ram[0x201] = 0xC1;
+    machine->cpu = {.H = 0xC2, .SP = 0xDFF0, .PC = 0x0020};
+    machine->line = sms::kPictureHeight + 1;  // 262 lines until the next interrupt
+    static engine::State before;
+    before.save(*machine);
+    engine::run_on_trial(*machine, sms::kCyclesPerLine, before, nullptr, [&] {
+        engine::Ctx ctx{machine.get(), &machine->cpu};
+        engine::routine_at_pc(*machine)->run(ctx);
+    });
+    engine::hooks_trial_end(false);
+    EXPECT_TRUE(engine::g_broken);
+    EXPECT_LT(engine::g_lines, 100) << "it went on until the interrupt";
+}
+
 TEST(Engine, CheckFindsNoFaultInTheTranslation) {
     engine::configure_patches("all");
     const auto machine = started(engine::run_verify);
@@ -226,6 +277,22 @@ TEST(Engine, CheckFindsNoFaultInTheTranslation) {
     std::fflush(stdout);
     EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(" calls compared"));
     engine::configure_patches("");
+}
+
+// The patches must act on original and routine alike, though the call counts only once.
+TEST(Engine, CheckShowsBothTheSamePatches) {
+    const auto machine = started(engine::run_verify);
+    engine::set_patch("coins", true);
+    engine::patch_state.coins_frame = machine->frames;
+    machine->ram[0x110] = 0x91;  // a jump's sound, in place of the bag's
+    machine->cpu = {.SP = 0xDFF0, .PC = 0x984F};
+    testing::internal::CaptureStderr();
+    engine::check_routine(*machine, routine_number("audioEngine.update"),
+                          engine::routine_at_pc(*machine)->run, 100 * sms::kCyclesPerLine);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    EXPECT_EQ(machine->ram[0x110], 0) << "the driver took the request";
+    EXPECT_EQ(engine::patch_state.coins_frame, engine::PatchState::kNoCoin);
+    engine::set_patch("coins", false);
 }
 
 TEST(Engine, CheckFindsABrokenRoutine) {
