@@ -1,0 +1,238 @@
+// Keys, gamepads and files that reach the program between two game frames.
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <memory>
+
+#include "app/app.h"
+#include "game/game_ram.h"
+#include "support/cartridge.h"
+#include "support/temp_folder.h"
+#include "text/texts.h"
+
+namespace {
+
+// What the last gamepad was told to do.
+struct Rumbled {
+    uint16_t low = 0;
+    uint16_t high = 0;
+    int times = 0;
+};
+
+class Events : public testing::Test {
+  protected:
+    Events() {
+        SDL_Init(SDL_INIT_GAMEPAD | SDL_INIT_EVENTS);
+        app->data_dir = folder.path();
+        app->settings_path = folder.path("settings.ini");
+        app->settings.use_preset();
+    }
+    ~Events() override {
+        for (PadPlace& place : app->pads) SDL_CloseGamepad(place.gamepad);
+        SDL_Quit();
+    }
+
+    void play() {
+        app->have_game = app->game.load(cartridge_image(), nullptr);
+        game::ram::at(app->game.machine, game::ram::kMode) = 0x80 | game::ram::kPlay;
+    }
+    void press(SDL_Scancode scancode, bool repeat = false) {
+        SDL_KeyboardEvent key{};
+        key.scancode = scancode;
+        key.key = SDL_GetKeyFromScancode(scancode, SDL_KMOD_NONE, false);
+        key.down = true;
+        key.repeat = repeat;
+        app->key_down(key);
+    }
+    SDL_JoystickID plug_in(Rumbled* rumbled = nullptr) {
+        SDL_VirtualJoystickDesc description;
+        SDL_INIT_INTERFACE(&description);
+        description.type = SDL_JOYSTICK_TYPE_GAMEPAD;
+        description.naxes = SDL_GAMEPAD_AXIS_COUNT;
+        description.nbuttons = SDL_GAMEPAD_BUTTON_COUNT;
+        description.userdata = rumbled;
+        if (rumbled) {
+            description.Rumble = [](void* data, uint16_t low, uint16_t high) {
+                auto* told = static_cast<Rumbled*>(data);
+                *told = {low, high, told->times + 1};
+                return true;
+            };
+        }
+        const SDL_JoystickID id = SDL_AttachVirtualJoystick(&description);
+        app->handle_events();
+        return id;
+    }
+    void unplug(SDL_JoystickID id) {
+        SDL_DetachVirtualJoystick(id);
+        app->handle_events();
+    }
+    SDL_JoystickID id_at(int place) const {
+        return app->pads[size_t(place)].gamepad ? SDL_GetGamepadID(app->pads[size_t(place)].gamepad)
+                                                : 0;
+    }
+
+    TempFolder folder;
+    std::unique_ptr<App> app = std::make_unique<App>();
+};
+
+TEST_F(Events, FunctionKeysChangeThePictureOnceForEachPress) {
+    play();
+    press(SDL_SCANCODE_F4);
+    press(SDL_SCANCODE_F4, true);
+    EXPECT_EQ(app->settings.widescreen, 2);
+    EXPECT_NE(app->toast.find("16:10"), std::string::npos);
+    press(SDL_SCANCODE_F3);
+    press(SDL_SCANCODE_F10);
+    Settings saved;
+    saved.load(app->settings_path);
+    EXPECT_EQ(saved.widescreen, 2);
+    EXPECT_EQ(saved.fx3d, 0);
+    EXPECT_EQ(saved.show_fps, 1);
+}
+
+TEST_F(Events, ActionsFollowTheirKeys) {
+    play();
+    press(SDL_SCANCODE_GRAVE);
+    EXPECT_TRUE(app->mode_switch_request) << "another key for the default F6";
+    app->mode_switch_request = false;
+    app->settings.keys[kOriginal] = SDL_SCANCODE_B;
+    press(SDL_SCANCODE_GRAVE);
+    EXPECT_FALSE(app->mode_switch_request);
+    press(SDL_SCANCODE_B);
+    EXPECT_TRUE(app->mode_switch_request);
+    app->settings.keys[kMenu] = SDL_SCANCODE_M;
+    press(SDL_SCANCODE_ESCAPE);
+    EXPECT_TRUE(app->menu_request) << "Escape always opens the menu";
+}
+
+TEST_F(Events, FifthGamepadWaitsForAPlace) {
+    SDL_JoystickID ids[5];
+    for (SDL_JoystickID& id : ids) id = plug_in();
+    for (int place = 0; place < 4; place++) EXPECT_EQ(id_at(place), ids[place]);
+    unplug(ids[1]);
+    EXPECT_EQ(id_at(0), ids[0]);
+    EXPECT_EQ(id_at(1), ids[4]);
+    unplug(ids[4]);
+    EXPECT_EQ(id_at(1), 0u);
+}
+
+TEST_F(Events, UnpluggingThePlayersGamepadOpensTheMenu) {
+    struct Case {
+        const char* name;
+        int place;
+        int last_player;
+        int64_t idle_ms;  // since its last input; -1: there was none
+        int mode;
+        bool opens;
+    };
+    const Case cases[] = {
+        {"it plays", 0, 1, 1000, game::ram::kPlay, true},
+        {"the keyboard came later", 0, 0, 1000, game::ram::kPlay, true},
+        {"long ago", 0, 0, 61000, game::ram::kPlay, false},
+        {"long ago, but nothing came since", 0, 1, 61000, game::ram::kPlay, true},
+        {"never touched", 0, 0, -1, game::ram::kPlay, false},
+        {"somebody else's", 1, 2, 1000, game::ram::kPlay, false},
+        {"on the title", 0, 1, 1000, game::ram::kTitle, false},
+    };
+    play();
+    // The simulated clock of a recording, two minutes after its start.
+    app->record.recording = true;
+    app->frame_count = 120 * 60;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        app->script = {};
+        app->script.parse("1:Pad=a,1:Pad2=a");
+        app->script.play(1, nullptr);
+        app->handle_events();
+        ASSERT_NE(app->pads[1].gamepad, nullptr);
+        game::ram::at(app->game.machine, game::ram::kMode) = uint8_t(0x80 | c.mode);
+        app->menu_request = false;
+        app->last_pad_player = c.last_player;
+        app->pads[size_t(c.place)].active_at =
+            c.idle_ms < 0 ? 0 : app->now_ms() - uint64_t(c.idle_ms);
+        app->script.parse(c.place == 0 ? "2:Unplug=" : "2:Unplug=2");
+        app->script.play(2, nullptr);
+        app->handle_events();
+        EXPECT_EQ(app->menu_request, c.opens);
+        app->script.parse("3:Unplug=,3:Unplug=2");
+        app->script.play(3, nullptr);
+        app->handle_events();
+    }
+}
+
+TEST_F(Events, TriggersActAsButtonsWithSomePlay) {
+    play();
+    app->settings.pad_buttons[0][kOriginal] = kRightTrigger;
+    plug_in();
+    SDL_Joystick* joystick = SDL_GetGamepadJoystick(app->pads[0].gamepad);
+    struct Case {
+        int16_t axis;  // from -32768, let go, to 32767
+        bool held;
+        bool pressed;
+    };
+    for (const Case& c : {Case{-2000, false, false},
+                          {2000, true, true},
+                          {-8000, true, false},
+                          {-20000, false, false},
+                          {32767, true, true}}) {
+        app->mode_switch_request = false;
+        SDL_SetJoystickVirtualAxis(joystick, SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, c.axis);
+        app->handle_events();
+        EXPECT_EQ(app->pads[0].trigger_held[1], c.held) << c.axis;
+        EXPECT_EQ(app->mode_switch_request, c.pressed) << c.axis;
+    }
+}
+
+TEST_F(Events, DroppedFilesAreStatesOrRoms) {
+    const std::string state = folder.path("Backup.STATE");
+    const auto drop = [&] {
+        SDL_Event event{};
+        event.type = SDL_EVENT_DROP_FILE;
+        event.drop.data = state.c_str();
+        SDL_PushEvent(&event);
+        app->handle_events();
+    };
+    drop();
+    EXPECT_EQ(app->notices.size(), 1u) << "without a game it can only be a ROM";
+    play();
+    drop();
+    EXPECT_EQ(app->toast, std::string(tr::SAY_NO_STATE));
+    app->save_quick_state();
+    std::filesystem::rename(folder.path("quicksave.state"), state);
+    drop();
+    EXPECT_EQ(app->toast, std::string(tr::SAY_STATE_LOADED));
+    EXPECT_EQ(app->notices.size(), 1u);
+}
+
+TEST_F(Events, GamepadsRumbleWithTheStrongestSound) {
+    Rumbled first, second;
+    plug_in(&first);
+    plug_in(&second);
+    app->settings.rumble[1] = 0;
+    app->game.machine.sound_log = {0x8E, 0x95, 0x01, 0x89};
+    app->rumble_pads();
+    EXPECT_EQ(first.low, 65535);
+    EXPECT_EQ(first.high, uint16_t(0.8f * 65535));
+    EXPECT_EQ(second.times, 0);
+    app->rumble_pads();
+    EXPECT_EQ(first.times, 1) << "each sound counts once";
+}
+
+TEST_F(Events, QuittingTakesItsTime) {
+    app->record.recording = true;
+    app->frame_count = 60;
+    app->quit(false);
+    EXPECT_EQ(app->quit_at, 1260u);
+    EXPECT_EQ(app->iris, Iris::None);
+    app->quit_at = 0;
+    play();
+    app->quit(true);
+    EXPECT_EQ(app->quit_at, 1650u);
+    EXPECT_EQ(app->iris, Iris::Closing);
+    app->frame_count = 90;
+    app->quit(true);
+    EXPECT_EQ(app->quit_at, 1650u) << "asked twice, it comes no later";
+}
+
+}  // namespace
