@@ -131,7 +131,7 @@ struct App {
     bool fast_forward = false;
     bool every_picture = false;  // a picture after every frame of this iteration
     std::string toast;
-    uint64_t toast_until = 0;  // SDL ticks
+    uint64_t toast_until = 0;  // ms on the clock of now_ms()
 
     bool game_step = false;    // this iteration runs the game
     bool input_latch = false;  // buttons reach the game again once all are released

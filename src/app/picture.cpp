@@ -221,7 +221,7 @@ void App::draw_small_texts(int width, int height) {
                            0x00000090);
         draw_line(renderer, 8, scale + 4, scale, kLightGreen, text);
     }
-    if (SDL_GetTicks() < toast_until) draw_toast(width, height, scale);
+    if (now_ms() < toast_until) draw_toast(width, height, scale);
 }
 
 void App::draw_toast(int width, int height, float scale) {
@@ -239,7 +239,7 @@ void App::draw_toast(int width, int height, float scale) {
 
 void App::show_toast(const std::string& text) {
     toast = text;
-    toast_until = SDL_GetTicks() + kToastMs;
+    toast_until = now_ms() + kToastMs;
 }
 
 void App::draw_overlays(int width, int height) {

@@ -1,0 +1,138 @@
+// Pictures of the running program, on the simulated clock of a recording.
+
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "app/app.h"
+#include "support/cartridge.h"
+#include "support/gpu.h"
+#include "support/temp_folder.h"
+
+namespace {
+
+constexpr int kWidth = 256;
+constexpr int kHeight = 192;
+
+class DrawnPicture : public testing::Test {
+  protected:
+    void SetUp() override {
+        ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO)) << SDL_GetError();
+        app->settings_path = folder.path("settings.ini");
+        app->record.recording = true;
+        app->record.record_path = folder.path("rec");
+        app->record.movie_failed = true;  // no encoder
+        ASSERT_TRUE(app->open_gl(kWidth, kHeight, 0));
+        app->have_game = app->game.load(cartridge_image(), nullptr);
+        ASSERT_TRUE(app->have_game);
+    }
+    void TearDown() override {
+        if (app->device) app->shut_down();
+    }
+
+    void iterate(int times) {
+        for (int i = 0; i < times; i++) app->iterate();
+    }
+    Picture picture() { return read_picture(*app->device, app->record_texture); }
+
+    // What the sound chip plays now.
+    auto notes() const {
+        const sms::Psg& psg = app->game.machine.psg;
+        return std::pair(psg.tone, psg.volume);
+    }
+    bool silent() const { return notes().second == std::array<uint8_t, 4>{15, 15, 15, 15}; }
+
+    TempFolder folder;
+    std::unique_ptr<App> app = std::make_unique<App>();
+};
+
+TEST_F(DrawnPicture, ClosesAndOpensOnTheTitleWithItsMusicFromTheStart) {
+    using Notes = decltype(notes());
+    std::vector<Notes> first_time;
+    while (first_time.size() < 60) {
+        app->game.frame(0, 0, false);
+        if (!first_time.empty() || !silent()) first_time.push_back(notes());
+    }
+    app->game.machine.audio.clear();
+
+    iterate(10);
+    EXPECT_NE(picture().at(8, 8), rgba(0, 0, 0));
+    app->start_iris(128, 96);
+    iterate(15);  // 250 ms
+    EXPECT_NEAR(app->make_view(kHeight, 1).iris, 0.5f, 0.01f);
+    const Picture half_closed = picture();
+    EXPECT_EQ(half_closed.at(8, 8), rgba(0, 0, 0));
+    EXPECT_NE(half_closed.at(128, 96), rgba(0, 0, 0));
+
+    iterate(16);
+    ASSERT_EQ(app->iris, Iris::Reveal);
+    EXPECT_EQ(picture().at(128, 96), rgba(0, 0, 0));
+    std::vector<Notes> again;
+    while (again.size() < first_time.size()) {
+        iterate(1);
+        again.push_back(notes());
+        if (again.size() == 5) EXPECT_EQ(picture().at(128, 96), rgba(0, 0, 0)) << "still black";
+    }
+    EXPECT_EQ(again, first_time);
+    EXPECT_EQ(app->iris, Iris::None);
+    EXPECT_NE(picture().at(8, 8), rgba(0, 0, 0));
+}
+
+TEST_F(DrawnPicture, IsShownTwiceAtTheOriginalRateOnAFastScreen) {
+    app->settings.vsync = 1;
+    app->settings.fps = 60;
+    app->record.record_hz = 120;
+    app->pacing.set_display_hz(120);
+    iterate(4);
+    const int drawn = app->draw_count;
+    iterate(20);
+    EXPECT_EQ(app->draw_count, drawn + 10);
+    app->start_iris(128, 96);  // the game stands still, the circle moves with every refresh
+    iterate(10);
+    EXPECT_EQ(app->draw_count, drawn + 20);
+}
+
+TEST_F(DrawnPicture, IsAsWideAsThePlayerWants) {
+    struct Case {
+        int widescreen;
+        int window_width;
+        int window_height;
+        int columns;
+    };
+    const Case cases[] = {
+        {0, 320, 180, 256}, {1, 320, 180, 341}, {1, 640, 270, 455},  {1, 200, 300, 256},
+        {1, 900, 180, 683}, {2, 320, 180, 307}, {3, 320, 180, 341},  {4, 320, 180, 448},
+        {5, 320, 180, 683}, {9, 320, 180, 683}, {-1, 320, 180, 256},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.widescreen << " in " << c.window_width);
+        app->settings.widescreen = c.widescreen;
+        SDL_SetWindowSize(app->window, c.window_width, c.window_height);
+        SDL_SyncWindow(app->window);
+        EXPECT_EQ(app->picture_width(), c.columns);
+        app->game.arena.active = true;
+        EXPECT_EQ(app->picture_width(), std::max(c.columns, 341));
+        app->game.arena.active = false;
+    }
+}
+
+TEST_F(DrawnPicture, KeepsTheChoicesOfBothModes) {
+    Settings& settings = app->settings;
+    const auto choices = [&] {
+        return std::vector{settings.art,  settings.widescreen, settings.smooth,
+                           settings.fx3d, settings.hud,        settings.shake};
+    };
+    const std::vector<int> before = choices();
+    app->mode_switch_request = true;
+    iterate(1);
+    EXPECT_EQ(settings.enhanced, 0);
+    EXPECT_NE(choices(), before);
+    app->mode_switch_request = true;
+    iterate(1);
+    EXPECT_EQ(choices(), before);
+}
+
+}  // namespace
