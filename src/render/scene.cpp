@@ -30,6 +30,26 @@ Vec4 with(const Vec3& colour, float w) {
     return {colour[0], colour[1], colour[2], w};
 }
 
+// Whether the canvas itself shows a clearly blue sky anywhere, as the sky shader would see it. Most
+// frames have none, and looking here is far cheaper than that shader.
+bool paints_sky(const Frame& frame) {
+    const bool hi = frame.scale == 2 && !frame.hi_canvas.empty();
+    const uint32_t* colours = hi ? frame.hi_canvas.data() : frame.canvas.data();
+    const int step = hi ? 2 : 1;
+    for (int y = 0; y < kCanvasHeight; y++) {
+        for (int x = 0; x < kCanvasWidth; x++) {
+            const uint32_t flags = frame.canvas[y * kCanvasWidth + x] >> 24;
+            if ((flags & (kCellScene | kCellOpen)) != kCellScene) continue;
+            const uint32_t colour = colours[(y * kCanvasWidth * step + x) * step];
+            const int red = colour >> 16 & 0xFF;
+            const int green = colour >> 8 & 0xFF;
+            const int blue = colour & 0xFF;
+            if (blue > 127 && blue > red + 76 && blue > green + 51) return true;
+        }
+    }
+    return false;
+}
+
 // Copies a target's pixels to a file, for the tools that compare sprites: width and height as
 // 32-bit numbers, then the bytes R, G, B, A.
 void dump(gfx::Device* device, gfx::Texture* texture, const std::string& path) {
@@ -87,6 +107,7 @@ size_t Scene::take(const Frame& frame) {
     frame_ = frame;
     raw_figures_pending_ = true;
     sky_pending_ = true;
+    sky_painted_ = frame.pack_on && paints_sky(frame);
 
     size_t bytes = scenery_.take(device_, frame);
     bytes += canvas_.update(frame.canvas.data());
@@ -127,7 +148,7 @@ bool Scene::sky_shows() const {
     const auto [red, green, blue] = rgb(frame_.clear_colour);
     const bool dark =
         blue <= std::max(red, green) + 0.16f && 0.30f * red + 0.59f * green + 0.11f * blue <= 0.36f;
-    return frame_.pack_on && !frame_.lake_backdrop && scenery_.current().layers > 0 && dark;
+    return sky_painted_ && !frame_.lake_backdrop && scenery_.current().layers > 0 && dark;
 }
 
 struct Scene::SpritePass {

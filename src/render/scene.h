@@ -75,6 +75,7 @@ class Scene {
     gfx::OwnedTexture sky_;
     bool raw_figures_pending_ = true;  // not drawn since the last frame came
     bool sky_pending_ = true;
+    bool sky_painted_ = false;  // the canvas shows a blue sky somewhere
 
     uint32_t weather_start_ = 0;  // the frame number that the weather counts from
     int64_t weather_last_ = -1;   // the last frame number drawn

@@ -28,6 +28,7 @@ class RendererTest : public GpuTest {
 
     void SetUp() override {
         GpuTest::SetUp();
+        if (HasFatalFailure()) return;
         std::string error;
         ASSERT_TRUE(renderer_.init(&device(), &error)) << error;
         resize(256 * kScale, 192 * kScale);

@@ -30,6 +30,7 @@ class SceneTest : public GpuTest {
   protected:
     void SetUp() override {
         GpuTest::SetUp();
+        if (HasFatalFailure()) return;
         quad_.make(&device());
         std::string error;
         ASSERT_TRUE(scene_.init(&device(), &quad_, &timer_, &error)) << error;
@@ -287,6 +288,29 @@ TEST_P(SceneTest, KeepsDithersStill) {
         different += picture.pixels[i] != white && picture.pixels[i] != expected.pixels[i];
     }
     EXPECT_EQ(different, 0);
+}
+
+TEST_P(SceneTest, FraysTheEdgeOfAPaintedSkyAgainstADarkBackdrop) {
+    render::ArtPack::Backdrop cave;
+    cave.layers.push_back(make_layer(8, 192, 0, [](int, int) { return 0xFF740000; }));
+    const auto frame = std::make_unique<Frame>();
+    frame->pack_on = 1;
+    frame->backdrop = &cave;
+    paint(*frame, {-216, -16, 316, 224}, kSceneCell | 0x3474FF);
+    // How much of the fill colour shows in the ten columns from `x` on.
+    const auto frayed = [&](const Picture& picture, int x) {
+        int count = 0;
+        for (int y = 0; y < 192; y++) {
+            for (int i = 0; i < 10; i++) count += picture.at(x + i, y) != rgba(0x74, 0, 0);
+        }
+        return count / 1920.0;
+    };
+    const Picture dark = draw(*frame, {});
+    EXPECT_GT(frayed(dark, 100), 0.5);
+    EXPECT_GT(frayed(dark, 110), 0);
+    EXPECT_EQ(frayed(dark, 130), 0);
+    frame->clear_colour = 0xFFFFFFFF;
+    EXPECT_EQ(frayed(draw(*frame, {}), 100), 0);
 }
 
 }  // namespace

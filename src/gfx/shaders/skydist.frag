@@ -15,24 +15,30 @@ vec3 hi_texel(vec2 cell) {
     return texelFetch(uCanvasHi, ivec2(clamp(floor(cell * uHiScale), vec2(0.0), last)), 0).rgb;
 }
 
-bool sky(vec2 cell) {
-    if (floor(cell) != clamp(floor(cell), vec2(0.0), uCanvasSize - 1.0)) return false;
-    int flags = int(texelFetch(uCanvas, ivec2(floor(cell)), 0).a * 255.0 + 0.5);
-    if ((flags & 128) == 0 || (flags & 32) != 0) return false;  // SCENE, and not OPEN
-    vec3 c = hi_texel(cell);
-    if (c.b <= 0.5 || c.b <= c.r + 0.3 || c.b <= c.g + 0.2) return false;
-    // Flat: the same colour all around.
-    const vec2 around[4] = vec2[4](vec2(3.0, 0.0), vec2(-3.0, 0.0), vec2(0.0, 3.0), vec2(0.0, -3.0));
-    for (int i = 0; i < 4; i++) {
-        if (any(greaterThan(abs(hi_texel(cell + around[i]) - c), vec3(0.01)))) return false;
-    }
-    return true;
+// A cell of the scene that hides the backdrop.
+bool solid(vec2 cell) {
+    vec2 at = floor(cell);
+    if (at != clamp(at, vec2(0.0), uCanvasSize - 1.0)) return false;
+    int flags = int(texelFetch(uCanvas, ivec2(at), 0).a * 255.0 + 0.5);
+    return (flags & 128) != 0 && (flags & 32) == 0;  // SCENE, and not OPEN
 }
 
-// A wide stretch of sky begins `radius` away in this direction.
+bool clearly_blue(vec3 c) { return c.b > 0.5 && c.b > c.r + 0.3 && c.b > c.g + 0.2; }
+
+// Whether a wide stretch of sky begins `radius` away in this direction: four places in a row, each with
+// the same colour all around. Most directions fail at the first texel and end there.
 bool sky_from(vec2 cell, vec2 direction, float radius) {
-    for (float further = 0.0; further <= 48.0; further += 16.0) {
-        if (!sky(cell + direction * (radius + further))) return false;
+    const vec2 around[5] = vec2[5](vec2(0.0), vec2(3.0, 0.0), vec2(-3.0, 0.0), vec2(0.0, 3.0),
+                                   vec2(0.0, -3.0));
+    vec3 colour = vec3(0.0);
+    for (int i = 0; i < 20; i++) {
+        vec2 place = cell + direction * (radius + 16.0 * float(i / 5));
+        vec3 texel = hi_texel(place + around[i % 5]);
+        if (i % 5 == 0) {
+            colour = texel;
+            if (!solid(place) || !clearly_blue(colour)) return false;
+        }
+        if (any(greaterThan(abs(texel - colour), vec3(0.01)))) return false;
     }
     return true;
 }
@@ -41,7 +47,8 @@ void main() {
     vec2 cell = floor(vUV * uCanvasSize) + 0.5;
     const float radii[4] = float[4](4.0, 10.0, 16.0, 22.0);
     float away = 99.0;
-    for (int i = 0; i < 4 && away == 99.0; i++) {
+    int steps = solid(cell) ? 0 : 4;  // where the backdrop is hidden, nobody asks
+    for (int i = 0; i < steps && away == 99.0; i++) {
         for (int eighth = 0; eighth < 8 && away == 99.0; eighth++) {
             float angle = radians(45.0 * float(eighth));
             if (sky_from(cell, vec2(cos(angle), sin(angle)), radii[i])) away = radii[i];
