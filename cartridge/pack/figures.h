@@ -1,6 +1,6 @@
 // figures.h: everything that is drawn with sprites.
 //
-// art/figures.txt lists them:
+// art/figures.txt lists it:
 //
 //     pose stand_right_pose hero_stand             a pose of the hero, with a tile set of its own
 //     pose stand_left_pose hero_stand mirrored

@@ -3,20 +3,23 @@
 // A file in levels/:
 //
 //     level 2
-//     theme meadow                blocks and tiles, from art/themes/
-//     palette meadow              from art/palettes.txt
-//     start 1 24 10               the hero's screen, his x in pixels, the row of the ground under
-//     him music 1 scenery big_hill 2 7        a picture behind the map, in every screen at that
-//     column and row;
-//                                 more numbers name the screens, "water" draws it into the water
-//     map                         then 12 lines of signs from the theme; a blank parts two screens
+//     theme meadow               blocks and tiles, from art/themes/
+//     palette meadow             from art/palettes.txt
+//     sprites creatures          sheets of art/figures.txt
+//     animation animate_swamp    the routine that moves its liquids
+//     music 1                    a song of music/
+//     start 1 24 10              screen from 1, x in pixels, row of the ground he stands on
+//     scenery big_hill 2 7       a picture behind the map, in every screen at that cell. More
+//                                numbers name the screens, from 0; "water" puts it into water
+//     map                        then 12 lines of signs from the theme; a blank parts two screens
 //     ................ ................
 //
-//     thing 1 moth 7 4            screen from 0, name from things.txt, cell it stands in, parameter
-//     end 5 rice_ball 13 9        the same for the level's end
-//     header 2 82 00              bytes that stand before a screen's list
+//     thing 1 moth 7 4           screen from 0, name from things.txt, cell it stands in, parameter
+//     end 5 rice_ball 13 9       the same for the level's end
+//     header 2 82 00             bytes that stand before a screen's list
 //
-// More groups of 12 lines make more rows of screens.
+// More groups of 12 lines make more rows of screens. "shape shaft" and "shape castle" are for
+// levels 1, 11 and 16.
 #pragma once
 
 #include <array>

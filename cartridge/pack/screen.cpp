@@ -35,13 +35,7 @@ class Canvas {
     }
 
     void read(const Line& line) {
-        if (line.is("fill")) {
-            const Picture& picture = find_picture(pictures_, line.word(1));
-            for (int y = 0; y < kPictureHeight; y++) {
-                for (int x = 0; x < kPictureWidth; x++)
-                    color(x, y) = palette_[picture.at(x % picture.width, y % picture.height)];
-            }
-        } else if (line.is("put")) {
+        if (line.is("put")) {
             const bool sprites = line.words.back() == "sprites";
             const Picture& picture = find_picture(pictures_, line.word(1));
             const int times = line.words.size() > (sprites ? 5u : 4u) ? line.number_at(4) : 1;

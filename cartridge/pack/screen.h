@@ -3,18 +3,16 @@
 // art/screens.txt puts them together from smaller pictures:
 //
 //     screen title_picture title        name, palette
-//     fill clouds                       repeats a picture all over
-//     put logo 150 46                   draws one at x, y; place 0 of its palette is see-through
+//     put logo 150 46                   a picture at x, y; place 0 of its palette is see-through
 //     put grass 0 184 16                the same 16 times side by side
-//     put hero_stand 20 30 sprites      the same in the colours of the sprites
+//     put hero_stand 20 30 sprites      in the colours of the sprites
 //     text 14 22 PRESS BUTTON           letters in cells of the screen
-//     tiles 80 cane bike                pictures whose tiles the game's code shows by these numbers
-//     own-tiles 39 gold_wall            pictures whose tiles this screen has at a number, and may
-//     use blank 15 8                        the letter blank in 8 lines from line 15 on cells 1 19
-//     BC                     2 x 2 of those tiles in the colours of the sprites free-tiles 80 the
-//     picture's own tiles end below 80, and go on in the video
-//                                       memory of the sprites
+//     blank 15 8                        the letter blank in 8 lines from line 15 on
+//     free-tiles 80                     its own tiles end below 80, and go on among the sprites'
 //     tiles-of map_picture              uses the tiles of an earlier screen, and may add some
+//     own-tiles 39 gold_wall            a picture whose tiles stand at a number, and may be used
+//     tiles 80 cane bike                pictures whose tiles the game's code shows by these numbers
+//     cells 1 19 BC                     2 x 2 of those tiles in the colours of the sprites
 //     screens map_pictures map_1 map_2  a table of screens
 #pragma once
 

@@ -12,8 +12,7 @@ namespace {
 
 // Bits of a name-table word. The console ignores the upper three; the game reads them as the kind
 // of the block, and bit 15 as solid.
-constexpr int kTileBits = 0x1FF, kFlipX = 0x200, kFlipY = 0x400, kSpriteColors = 0x800,
-              kInFront = 0x1000;
+constexpr int kTileBits = 0x1FF, kFlipX = 0x200, kFlipY = 0x400;
 constexpr int kLookBits = kTileBits | kFlipX | kFlipY;
 
 struct Kind {
@@ -23,11 +22,17 @@ struct Kind {
 };
 
 constexpr Kind kKinds[] = {
-    // name       upper half  lower half
-    {"air", 0, 0},       {"water", 1, 1}, {"item", 2, 2},
-    {"hazard", 3, 3},  // pits and spikes, and what the hero uses: ladders and doors
-    {"solid", 4, 4},     {"low", 0, 4},  // solid from half its height on
-    {"breakable", 6, 6}, {"box", 7, 7},
+    // clang-format off
+    // name       upper  lower
+    {"air",           0, 0},
+    {"water",         1, 1},
+    {"item",          2, 2},
+    {"hazard",        3, 3},  // pits and spikes, and what the hero uses: ladders and doors
+    {"solid",         4, 4},
+    {"low",           0, 4},  // solid from half its height on
+    {"breakable",     6, 6},
+    {"box",           7, 7},
+    // clang-format on
 };
 
 struct BlockOptions {
@@ -43,27 +48,18 @@ BlockOptions read_options(const Line& line) {
                                    [&](const Kind& k) { return kind_name == k.name; });
     if (kind == std::end(kKinds)) throw mistake(line, "no kind of block: " + kind_name);
     BlockOptions options{kind->upper << 13, kind->lower << 13, 0, -1};
+    constexpr std::pair<const char*, Side> kSides[] = {
+        {"top", kTop}, {"left", kLeft}, {"right", kRight}, {"bottom", kBottom}};
     for (size_t i = 5; i < line.words.size(); i++) {
         const std::string& word = line.words[i];
-        int both = 0;
-        if (word == "top")
-            options.open_sides |= kTop;
-        else if (word == "left")
-            options.open_sides |= kLeft;
-        else if (word == "right")
-            options.open_sides |= kRight;
-        else if (word == "bottom")
-            options.open_sides |= kBottom;
-        else if (word == "front")
-            both = kInFront;
-        else if (word == "sprite-colors")
-            both = kSpriteColors;
+        const auto side = std::find_if(std::begin(kSides), std::end(kSides),
+                                       [&](const auto& entry) { return word == entry.first; });
+        if (side != std::end(kSides))
+            options.open_sides |= side->second;
         else if (word.rfind("tiles=", 0) == 0)
             options.own_tiles_from = std::stoi(word.substr(6), nullptr, 16);
         else
             throw mistake(line, "what is " + word + "?");
-        options.upper_bits |= both;
-        options.lower_bits |= both;
     }
     return options;
 }
@@ -140,61 +136,65 @@ uint8_t Theme::overlay(uint8_t front, uint8_t behind) {
     return number_of(words);
 }
 
+// Tiles with fixed numbers go first, so that the others can flow around them.
+void Theme::take_fixed_numbers(const Line& line, const Pictures& pictures) {
+    if (line.is("tiles"))
+        add_tiles(find_picture(pictures, line.word(2)), static_cast<size_t>(line.number_at(1, 16)));
+    if (!line.is("block")) return;
+    const int own_tiles = read_options(line).own_tiles_from;
+    if (own_tiles >= 0)
+        add_tiles(find_picture(pictures, line.word(3)), static_cast<size_t>(own_tiles));
+    if (line.word(1) != "--") used[static_cast<size_t>(line.number_at(1, 16))] = true;
+}
+
+void Theme::read_block(const Line& line, const Pictures& pictures) {
+    const BlockOptions options = read_options(line);
+    BlockWords words{};
+    for (int i = 0; i < 4; i++) {
+        int tile = 0;
+        if (options.own_tiles_from >= 0)
+            tile = options.own_tiles_from + i;
+        else if (line.word(3) != "-")
+            tile = tile_word(find_picture(pictures, line.word(3)).tile(i % 2, i / 2));
+        const int kind_bits = i < 2 ? options.upper_bits : options.lower_bits;
+        words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile | kind_bits);
+    }
+    const bool any_number = line.word(1) == "--";
+    const uint8_t number =
+        any_number ? number_of(words) : static_cast<uint8_t>(line.number_at(1, 16));
+    blocks[number] = words;
+    // Numbers 20 to 2F are our own: there a block may change with what is behind it.
+    const bool is_known = !any_number && (number < 0x20 || number >= 0x30);
+    signs[line.word(2)[0]].push_back({number, options.open_sides, is_known});
+}
+
 Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
+    std::vector<Line> lines;
+    for (const Line& line : read_lines(path)) {
+        if (!line.is("include")) {
+            lines.push_back(line);
+            continue;
+        }
+        const std::filesystem::path art = path.parent_path().parent_path();
+        const std::vector<Line> shared = read_lines(art / (line.word(1) + ".txt"));
+        lines.insert(lines.end(), shared.begin(), shared.end());
+    }
     Theme theme;
     theme.name = path.stem().string();
     theme.tiles.resize(1);  // tile 0 is the empty sky
     theme.tile_taken_[0] = true;
     std::fill(theme.tile_taken_.begin() + kFontTile, theme.tile_taken_.begin() + kAfterFont, true);
-    std::vector<Line> lines = read_lines(path);
-    for (size_t i = 0; i < lines.size(); i++) {
-        if (!lines[i].is("include")) continue;
-        const std::vector<Line> shared =
-            read_lines(path.parent_path().parent_path() / (lines[i].word(1) + ".txt"));
-        lines.erase(lines.begin() + static_cast<long>(i));
-        lines.insert(lines.begin() + static_cast<long>(i), shared.begin(), shared.end());
-    }
-    // Fixed numbers go first, so that the free ones can flow around them.
-    for (const Line& line : lines) {
-        if (line.is("tiles"))
-            theme.add_tiles(find_picture(pictures, line.word(2)),
-                            static_cast<size_t>(line.number_at(1, 16)));
-        if (!line.is("block")) continue;
-        const BlockOptions options = read_options(line);
-        if (options.own_tiles_from >= 0)
-            theme.add_tiles(find_picture(pictures, line.word(3)),
-                            static_cast<size_t>(options.own_tiles_from));
-        if (line.word(1) != "--") theme.used[static_cast<size_t>(line.number_at(1, 16))] = true;
-    }
+    for (const Line& line : lines) theme.take_fixed_numbers(line, pictures);
     for (const Line& line : lines) {
         if (line.words.empty() || line.is("tiles")) continue;
-        if (line.is("blocks-at") || line.is("words-at")) {
-            (line.is("words-at") ? theme.words_place : theme.table_place) = line.word(1);
-            continue;
-        }
-        if (!line.is("block")) throw mistake(line, "expected blocks-at, words-at, tiles or block");
-        const BlockOptions options = read_options(line);
-        BlockWords words{};
-        for (int i = 0; i < 4; i++) {
-            const int bits = i < 2 ? options.upper_bits : options.lower_bits;
-            int tile = 0;
-            if (options.own_tiles_from >= 0)
-                tile = options.own_tiles_from + i;
-            else if (line.word(3) != "-")
-                tile = theme.tile_word(find_picture(pictures, line.word(3)).tile(i % 2, i / 2));
-            words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile | bits);
-        }
-        uint8_t number = 0;
-        if (line.word(1) == "--") {
-            number = theme.number_of(words);
-        } else {
-            number = static_cast<uint8_t>(line.number_at(1, 16));
-            theme.blocks[number] = words;
-        }
-        // Numbers from 20 to 2F are the land levels' own: there blocks may change with what is
-        // behind.
-        const bool is_known = line.word(1) != "--" && (number < 0x20 || number >= 0x30);
-        theme.signs[line.word(2)[0]].push_back({number, options.open_sides, is_known});
+        if (line.is("block"))
+            theme.read_block(line, pictures);
+        else if (line.is("blocks-at"))
+            theme.table_place = line.word(1);
+        else if (line.is("words-at"))
+            theme.words_place = line.word(1);
+        else
+            throw mistake(line, "what is " + line.word(0) + "?");
     }
     return theme;
 }
@@ -206,43 +206,45 @@ std::string load_list_name(const Theme& theme) {
     return theme.name + "_load_list";
 }
 
-void write_theme(const Theme& theme, std::map<BlockWords, std::string>& shared, Assembly& out) {
-    constexpr int kWriteVideo = 0x4000;
-    constexpr int kBytesPerTile = 32;
-    // Two streams, so that the letters between them stay as they are.
-    const auto split = static_cast<long>(std::min<size_t>(theme.tiles.size(), kFontTile));
-    const std::vector<Tile> below(theme.tiles.begin(), theme.tiles.begin() + split);
-    const std::vector<Tile> above(
-        theme.tiles.begin() + std::min<long>(kAfterFont, static_cast<long>(theme.tiles.size())),
-        theme.tiles.end());
+namespace {
+
+// Two streams, so that the letters between them stay as they are.
+void write_tiles(const Theme& theme, Assembly& out) {
+    constexpr int kWriteVideo = 0x4000, kBytesPerTile = 32;
+    struct Part {
+        std::string name;
+        size_t first;
+        size_t end;
+    };
+    const size_t count = theme.tiles.size();
+    const Part parts[] = {{theme.name + "_tiles", 0, std::min<size_t>(count, kFontTile)},
+                          {theme.name + "_more_tiles", kAfterFont, count}};
     out.always_in_sight(load_list_name(theme));
-    out.bank_of(theme.name + "_tiles");
-    out.word(theme.name + "_tiles");
-    out.word(kWriteVideo);
-    if (!above.empty()) {
-        out.bank_of(theme.name + "_more_tiles");
-        out.word(theme.name + "_more_tiles");
-        out.word(kWriteVideo + kAfterFont * kBytesPerTile);
+    for (const Part& part : parts) {
+        if (part.first >= part.end) continue;
+        out.bank_of(part.name);
+        out.word(part.name);
+        out.word(kWriteVideo + static_cast<int>(part.first) * kBytesPerTile);
     }
     out.byte(0);
-    out.in_any_bank(theme.name + "_tiles");
-    out.bytes(squeezed(planar(below)));
-    if (!above.empty()) {
-        out.in_any_bank(theme.name + "_more_tiles");
-        out.bytes(squeezed(planar(above)));
+    for (const Part& part : parts) {
+        if (part.first >= part.end) continue;
+        const auto tiles = theme.tiles.begin();
+        out.in_any_bank(part.name);
+        out.bytes(squeezed(planar(std::vector<Tile>(tiles + static_cast<long>(part.first),
+                                                    tiles + static_cast<long>(part.end)))));
     }
+}
 
-    // Themes share the blocks that look the same by number, such as boxes, unless they keep their
-    // own.
+void write_blocks(const Theme& theme, std::map<BlockWords, std::string>& written, Assembly& out) {
     constexpr int kBlockBank = 5;
+    const std::string table = block_table_name(theme);
     if (theme.table_place.empty()) {
-        out.in_bank(kBlockBank, block_table_name(theme));
+        out.in_bank(kBlockBank, table);
     } else {
         out.place(theme.table_place);
-        out.label(block_table_name(theme));
+        out.label(table);
     }
-    std::map<BlockWords, std::string> own;
-    std::map<BlockWords, std::string>& written = theme.words_place.empty() ? shared : own;
     std::vector<BlockWords> fresh;
     for (size_t number = 0; number < kBlocks; number++) {
         const BlockWords& words = theme.blocks[number];
@@ -250,13 +252,9 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& shared, 
             out.word("empty_block");
             continue;
         }
-        auto known = written.find(words);
-        if (known == written.end()) {
-            known =
-                written.emplace(words, block_table_name(theme) + "_" + std::to_string(fresh.size()))
-                    .first;
-            fresh.push_back(words);
-        }
+        const auto [known, is_fresh] =
+            written.emplace(words, table + "_" + std::to_string(fresh.size()));
+        if (is_fresh) fresh.push_back(words);
         out.word(known->second);
     }
     if (!theme.words_place.empty())
@@ -264,9 +262,17 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& shared, 
     else if (!theme.table_place.empty())
         out.in_bank(kBlockBank, theme.name + "_block_words");
     for (size_t i = 0; i < fresh.size(); i++) {
-        out.label(block_table_name(theme) + "_" + std::to_string(i));
+        out.label(table + "_" + std::to_string(i));
         for (const uint16_t word : fresh[i]) out.word(word);
     }
+}
+
+}  // namespace
+
+void write_theme(const Theme& theme, std::map<BlockWords, std::string>& shared, Assembly& out) {
+    write_tiles(theme, out);
+    std::map<BlockWords, std::string> own;
+    write_blocks(theme, theme.words_place.empty() ? shared : own, out);
 }
 
 }  // namespace pack

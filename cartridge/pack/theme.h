@@ -1,13 +1,14 @@
-// theme.h: what a level is built of: its tiles and its 16 x 16 blocks.
+// theme.h: what levels are built of: tiles and 16 x 16 blocks.
 //
 // A theme file in art/themes/ holds lines like these:
 //
-//     include land_blocks                   the lines of art/land_blocks.txt
-//     blocks-at common_blocks               the memory map's place for the block table, if it has
-//     words-at turned_block_words           and for what its blocks consist of
-//     one tiles 88 water_1                      a picture whose tiles get numbers of their own from
-//     88 on block 20 # ground_top  solid top      number, sign in the maps, picture, kind,
-//     conditions block -- # ground_edge solid top left -- takes any free number
+//     include land_blocks            the lines of art/land_blocks.txt
+//     blocks-at common_blocks        the memory map's place for the block table, if it has one
+//     words-at turned_block_words    and for what its blocks consist of
+//     tiles 88 water_1               a picture whose tiles get the numbers from 88 on
+//     block 20 # grass solid top     number, sign in the maps, picture, kind, conditions
+//     block -- # edge solid top left the same with any free number
+//     block 01 S skull box tiles=01  its four tiles get numbers of their own
 //
 // Several blocks may share a sign. The map then takes the one whose conditions fit best: top, left,
 // right and bottom say that the neighbour on that side is another block.
@@ -25,6 +26,7 @@
 namespace pack {
 
 class Assembly;
+struct Line;
 
 using BlockWords = std::array<uint16_t, 4>;  // top left, top right, bottom left, bottom right
 
@@ -60,6 +62,8 @@ struct Theme {
 
   private:
     friend Theme read_theme(const std::filesystem::path& path, const Pictures& pictures);
+    void take_fixed_numbers(const Line& line, const Pictures& pictures);
+    void read_block(const Line& line, const Pictures& pictures);
     void add_tiles(const Picture& picture, size_t first);
     int tile_word(const Tile& tile);
     Tile shown_tile(int word) const;
@@ -74,6 +78,8 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures);
 std::string block_table_name(const Theme& theme);
 std::string load_list_name(const Theme& theme);
 
+// Themes share the blocks that look the same by number, such as boxes: `shared` remembers where
+// each of them lies. A theme with a place for its words keeps its own.
 void write_theme(const Theme& theme, std::map<BlockWords, std::string>& shared, Assembly& out);
 
 }  // namespace pack
