@@ -13,9 +13,12 @@ namespace {
 constexpr uint8_t kDisplayEnabled = 0x40;  // in the video chip's register 1
 
 // The chosen entry of the title's menu, where the scene builder will draw it into the picture.
-Text title_word(const std::string& word) {
+Text title_word(const std::string& word, const Options& options) {
+    constexpr int kMiddle = 176;     // screen column: the picture's left third is the hero's
+    constexpr int kKeptBeyond = 48;  // columns that are built but not seen
+    const int width = options.view_right - options.view_left - kKeptBeyond;
     Text text;
-    text.x = 0.5f;
+    text.x = 0.5f + float(kMiddle - kScreenWidth / 2) / float(width);
     text.y = 157;
     text.text = "< " + word + " >";
     text.pinned = true;
@@ -37,7 +40,7 @@ void Builder::build(const sms::Machine& machine, const Options& options, const F
     }
     out->texts.clear();
     if (options.title_choice >= 0)
-        out->texts.push_back(title_word(options.words[options.title_choice]));
+        out->texts.push_back(title_word(options.words[options.title_choice], options));
     const auto& lines = machine.vdp.record.lines;
     out->display_on = std::any_of(lines.begin(), lines.end(),
                                   [](const auto& line) { return line.regs[1] & kDisplayEnabled; });
