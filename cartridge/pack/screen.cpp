@@ -16,7 +16,7 @@ constexpr int kRows = kPictureHeight / kTileSize;
 constexpr size_t kHalfPalette = 16;
 constexpr int kSpriteColors = 0x800;
 constexpr int kFirstSpriteTile = 0x100;
-constexpr size_t kSpriteTiles = 0xC0;
+constexpr size_t kSpriteTiles = 0xBC;  // the last four are for the head that walks over the map
 
 class Canvas {
   public:
