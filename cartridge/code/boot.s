@@ -81,7 +81,7 @@
 
         at      0x0066, pause_button            ; counts only while a level runs
         push    af
-        ld      a, (pause_forbidden)
+        ld      a, (wanted_row)         ; not while the picture rolls down to another row
         cp      1
         jp      z, 1f
         ld      a, (pause_pressed)

@@ -84,6 +84,7 @@
         call    z, spawn_item
         ld      (ix + TYPE), KIND_PUFF
         ld      (ix + FLAGS), 0
+        ld      (ix + STATE), 0
         ld      (ix + FRAME_NUMBER), 0
         ld      (ix + TIMER), 0
         ret
@@ -376,7 +377,21 @@
         set     GONE, (ix + FLAGS)
         ret
 
+; Smoke stays; what was broken jumps up and falls.
         routine puff
+        ld      a, (ix + TYPE)
+        cp      KIND_SHARDS
+        jr      c, 2f
+        ld      a, (ix + STATE)
+        ld      de, -0x180
+        or      a
+        jr      z, 1f
+        ld      de, 0x80
+        dec     a
+        jr      z, 1f
+        ld      de, 0x300
+1:      call    move_y
+2:
         ld      a, (ix + TIMER)
         or      a
         ret     nz
@@ -550,6 +565,9 @@
         jp      load_enemies
 
         routine place_enemy             ; HL = {kind, y, x, data}
+        push    hl                      ; whoever freed the slot may have cleared its type only
+        call    free_this_object
+        pop     hl
         ld      a, (hl)
         ld      (ix + TYPE), a
         inc     hl

@@ -112,7 +112,13 @@ light_flame:                            ; its data byte serves as the centre's f
         set     KNOWN, (ix + FLAGS)
         ld      (ix + STEP), 0
         ld      (ix + STEP_DELAY), 3
-        ld      hl, trap_block_pictures
+        ld      hl, trap_block_pictures ; one for each castle: 5 rows of 4 words
+        ld      a, (level)
+        cp      16
+        jr      nz, 9f
+        ld      de, 5 * 4 * 2
+        add     hl, de
+9:
         ld      (ix + WORDS), l
         ld      (ix + WORDS + 1), h
         ld      (ix + ROWS), 5

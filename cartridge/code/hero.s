@@ -342,7 +342,13 @@
         call    compare_hl_de
         ret     nc
         ld      (HERO + SPEED_Y), de
-        ret
+        ld      a, (HERO + X)           ; what breaks, breaks from below too
+        add     a, 8
+        ld      d, a
+        ld      a, (HERO + Y)
+        sub     4
+        ld      e, a
+        jp      strike_block
 
         label   land                    ; HL = height: is there ground under his feet?
         ld      a, h
@@ -711,14 +717,24 @@
         and     0xF0
         sub     b
         ld      d, a                    ; its left side
+        ld      a, (scroll_y)
+        ld      b, a
         ld      a, e
+        add     a, b
         and     0xF0
-        ld      e, a
+        sub     b
+        ld      e, a                    ; and its top
         ld      a, c
         cp      4
         jr      nc, 2f
         ld      a, 0xA3
         ld      (sound_request), a
+        push    bc
+        push    de
+        ld      c, KIND_SPLINTERS
+        call    spawn_new
+        pop     de
+        pop     bc
         ld      a, c
         cp      1
         jp      z, spawn_ghost
@@ -730,7 +746,7 @@
         jp      spawn_bag_from_box
 2:      ld      a, 0x8C
         ld      (sound_request), a
-        jp      spawn_bag_entries
+        jp      spawn_shards
 
 ; The blocks behind him: bags to take, things that kill, doors.
         routine touch_blocks

@@ -421,8 +421,8 @@
         ret
 
 ; What comes out of boxes and blows: D = x, E = y.
-        place   spawn_bag_entries
-        ld      c, KIND_PUFF
+        place   spawn_shards
+        ld      c, KIND_SHARDS
         jr      spawn_new
         at      0x3D64, spawn_ghost
         ld      c, KIND_GHOST

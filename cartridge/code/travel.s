@@ -315,9 +315,8 @@
         ld      b, 23
 1:      ld      a, (ix + AWAY)
         or      (ix + AWAY_Y)
-        jr      z, 2f
-        ld      (ix + TYPE), 0
-2:      add     ix, de
+        call    nz, free_this_object
+        add     ix, de
         djnz    1b
         ret
 

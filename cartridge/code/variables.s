@@ -14,7 +14,6 @@
         var     pressed_2, 1
         var     pressed_now, 1          ; for one frame of play
         var     pressed_now_2, 1
-        var     pause_forbidden, 1
 
         var     random_seed, 2
 

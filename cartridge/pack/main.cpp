@@ -52,6 +52,9 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
     std::map<pack::BlockWords, std::string> written_blocks;
     for (const auto& [name, theme] : cartridge.themes)
         pack::write_theme(theme, written_blocks, cartridge.data);
+    cartridge.data.place("trap_block_pictures");
+    for (const char* castle : {"castle", "night_castle"})
+        pack::write_trap_block(cartridge.themes.at(castle), cartridge.data);
     pack::write_levels(cartridge.levels, cartridge.themes, sheets, cartridge.data);
     pack::write_songs(folder / "music", cartridge.data);
     return cartridge;

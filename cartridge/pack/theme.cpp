@@ -275,4 +275,15 @@ void write_theme(const Theme& theme, std::map<BlockWords, std::string>& shared, 
     write_blocks(theme, theme.words_place.empty() ? shared : own, out);
 }
 
+void write_trap_block(const Theme& theme, Assembly& out) {
+    constexpr size_t kStone = 0x24;
+    const BlockWords& sky = theme.blocks[kSkyBlock];
+    const BlockWords& stone = theme.blocks[kStone];
+    for (const uint16_t word : {sky[0], sky[1], sky[0], sky[1]}) out.word(word);
+    for (int row = 0; row < 4; row++) {
+        const size_t left = row % 2 * 2;
+        for (int column = 0; column < 4; column++) out.word(stone[left + column % 2]);
+    }
+}
+
 }  // namespace pack
