@@ -39,6 +39,10 @@
         jp      z, offer_ride
         cp      KING
         jp      z, rule
+        cp      CRUSHES
+        jp      z, drop_on_hero
+        cp      DRIPS
+        jp      z, drip_down
         ret
 
 ; A creature that the hero may hit, and that hits him.

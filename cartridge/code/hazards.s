@@ -95,6 +95,86 @@ light_flame:                            ; its data byte serves as the centre's f
         .byte   0, -3, -5, -8, -11, -13, -16, -18, -20, -22, -23, -25, -26, -27, -27, -28
         .byte   -28, -28, -27, -27, -26, -25, -23, -22, -20, -18, -16, -13, -11, -8, -5, -3
 
+; ---- What comes from the ceiling -------------------------------------------------------------------
+        .set    HOME, 0x19              ; its place up there: y. 0: not yet known
+
+; Waits for the hero, drops, lies for half a second, and is pulled up again.
+        routine drop_on_hero
+        call    remember_home
+        ld      a, (ix + STATE)
+        or      a
+        jr      nz, 1f
+        ld      a, (objects + X)        ; is he below?
+        add     a, 20
+        sub     (ix + X)
+        cp      40
+        ret     nc
+        ld      (ix + STATE), 1
+1:      dec     a
+        jr      z, 2f
+        inc     (ix + STATE)
+        cp      30
+        jr      c, 3f
+        ld      (ix + STATE), 30
+        ld      de, -0x80
+        call    move_y
+        ld      a, (ix + HOME)
+        cp      (ix + Y)
+        jr      c, 3f
+        ld      (ix + STATE), 0
+        ret
+2:      ld      de, 0x400
+        call    drop
+        jr      nc, 3f
+        ld      (ix + STATE), 2
+        ld      a, 0x8C
+        ld      (sound_request), a
+3:      call    touches_hero            ; nothing breaks it, not even the powder
+        ret     nc
+        ld      a, (invincible)
+        or      a
+        jp      z, hit_hero
+        ret
+
+; Falls, and forms anew after a while.
+        routine drip_down
+        call    remember_home
+        inc     (ix + STATE)
+        ld      a, (ix + STATE)
+        cp      50
+        ret     c
+        ld      de, 0x200
+        call    drop
+        jp      nc, hurt_hero
+        ld      a, (ix + HOME)
+        ld      (ix + Y), a
+        ld      (ix + STATE), 0
+        ret
+
+        routine remember_home
+        ld      a, (ix + HOME)
+        or      a
+        ret     nz
+        ld      a, (ix + Y)
+        ld      (ix + HOME), a
+        ret
+
+        routine drop                    ; by DE; carry when there is ground under it
+        call    move_y
+        ld      a, (ix + WIDTH)
+        srl     a
+        add     a, (ix + X)
+        ld      d, a
+        ld      a, (ix + Y)
+        add     a, (ix + HEIGHT)
+        cp      0xC0
+        ccf
+        ret     c
+        ld      e, a
+        call    tile_at
+        rla
+        ret
+
 ; ---- Trap block ----------------------------------------------------------------------------------
 ; Hangs in the picture as tiles, and steps down row by row when the hero comes near. The program knows
 ; these fields: at the name table's end it takes the steps itself.
