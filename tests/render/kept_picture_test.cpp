@@ -25,7 +25,9 @@ class ForgetfulDevice : public gfx::Device {
     const char* name() const override { return "forgetful"; }
     gfx::Buffer* make_buffer(size_t) override { return nullptr; }
     bool upload_buffer(gfx::Buffer*, const void*, size_t) override { return false; }
-    gfx::Pipeline* make_pipeline(const gfx::PipelineDesc&, std::string*) override { return nullptr; }
+    gfx::Pipeline* make_pipeline(const gfx::PipelineDesc&, std::string*) override {
+        return nullptr;
+    }
     void destroy_buffer(gfx::Buffer*) override {}
     void destroy_pipeline(gfx::Pipeline*) override {}
     gfx::Texture* window_target(int*, int*) override { return nullptr; }

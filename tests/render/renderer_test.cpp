@@ -1,4 +1,5 @@
-// Whole pictures: what goes to the GPU, transitions, post shaders, and equal pictures on all devices.
+// Whole pictures: what goes to the GPU, transitions, post shaders, and equal pictures on all
+// devices.
 #include "render/renderer.h"
 
 #include <gtest/gtest.h>
@@ -99,6 +100,21 @@ TEST_P(RendererTest, KeepsTheTexturesOfTheLastBackdrops) {
     backdrops[0].layers[0].pixels[0] = 0;  // a pack loaded anew
     renderer_.forget_backdrops();
     EXPECT_EQ(uploads_of(0), 8u * 4 * 4);
+}
+
+// Layers lie below each other in one texture, so that many high ones are more than some GPUs take.
+TEST_P(RendererTest, SaysWhenABackdropIsTooLarge) {
+    render::ArtPack::Backdrop backdrop;
+    const auto layer = make_layer(1, 1024, 0, [](int, int) { return kBlue; });
+    backdrop.layers.assign(render::kMaxLayers, layer);
+    frame_->canvas.fill(0);
+    frame_->clear_colour = 0xFFFF0000;
+    frame_->backdrop = &backdrop;
+    testing::internal::CaptureStderr();
+    renderer_.set_frame(*frame_, nullptr);
+    const std::string message = testing::internal::GetCapturedStderr();
+    const bool refused = message.find("1 x 20480") != std::string::npos;
+    EXPECT_EQ(draw({}).at(100, 100), refused ? kDrawnRed : kDrawnBlue) << message;
 }
 
 TEST_P(RendererTest, TransitionsCoverTheShareTheyAreGiven) {
@@ -213,8 +229,13 @@ TEST(Renderer, DrawsTheSameOnEveryDevice) {
     lake.frame->motion_x = 0.3f;
     lake.frame->glow_a = {190, 130, 80, 60, 1, 1, 0, 4, 0.6f};
     lake.frame->vignette = 0.6f;
-    lake.frame->texts = {{.x = 0.5f, .y = 20, .text = "Lake", .pinned = true, .panel = true,
-                          .text2 = "stage 1", .panel_colour = 0x000000C0}};
+    lake.frame->texts = {{.x = 0.5f,
+                          .y = 20,
+                          .text = "Lake",
+                          .pinned = true,
+                          .panel = true,
+                          .text2 = "stage 1",
+                          .panel_colour = 0x000000C0}};
 
     std::vector<Picture> first;
     for (const Gpu kind : {Gpu::kOpenGl, Gpu::kSdlGpu}) {
@@ -224,16 +245,17 @@ TEST(Renderer, DrawsTheSameOnEveryDevice) {
         std::string error;
         ASSERT_TRUE(renderer.init(gpu.device, &error)) << error;
         renderer.set_frame(*lake.frame, nullptr);
-        gfx::OwnedTexture target =
-            gfx::make_texture(gpu.device, 341 * 3, 192 * 3, gfx::Format::RGBA8,
-                              gfx::kSampled | gfx::kDrawnInto);
+        gfx::OwnedTexture target = gfx::make_texture(
+            gpu.device, 341 * 3, 192 * 3, gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto);
         for (size_t i = 0; i < std::size(cases); i++) {
             renderer.draw(target.get(), cases[i].view, 1);
             renderer.finish();
             Picture picture = read_picture(*gpu.device, target.get());
             keep_picture(picture, std::string(cases[i].name) + " " + gpu.device->name());
-            if (kind == Gpu::kOpenGl) first.push_back(std::move(picture));
-            else EXPECT_LE(largest_difference(first[i], picture), 1) << cases[i].name;
+            if (kind == Gpu::kOpenGl)
+                first.push_back(std::move(picture));
+            else
+                EXPECT_LE(largest_difference(first[i], picture), 1) << cases[i].name;
         }
         target.reset();
         renderer.shutdown();

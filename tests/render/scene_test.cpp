@@ -6,8 +6,8 @@
 #include <memory>
 #include <random>
 
-#include "support/hand_made.h"
 #include "support/gpu.h"
+#include "support/hand_made.h"
 
 namespace {
 
@@ -40,9 +40,8 @@ class SceneTest : public GpuTest {
         const int columns = std::lround(view.aspect * kScreenHeight);
         const auto place =
             render::place_picture(columns * scale, kScreenHeight * scale, view, frame.scale == 2);
-        const auto target =
-            gfx::make_texture(&device(), place.scene_width, place.scene_height, gfx::Format::RGBA8,
-                              gfx::kSampled | gfx::kDrawnInto);
+        const auto target = gfx::make_texture(&device(), place.scene_width, place.scene_height,
+                                              gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto);
         scene_.take(frame);
         EXPECT_TRUE(scene_.draw(target.get(), view, place));
         return read_picture(device(), target.get());
@@ -57,8 +56,8 @@ INSTANTIATE_ON_EVERY_GPU(SceneTest);
 
 // Canvas, one backdrop layer and sprites, as a few lines of C++ see them.
 uint32_t expected_colour(const Frame& frame, int x, int y) {
-    const uint32_t cell = frame.canvas[(y + render::kScreenY) * render::kCanvasWidth + x +
-                                       render::kScreenX];
+    const uint32_t cell =
+        frame.canvas[(y + render::kScreenY) * render::kCanvasWidth + x + render::kScreenX];
     const uint32_t flags = cell >> 24;
     uint32_t colour = flags & render::kCellScene ? cell & 0xFFFFFF : frame.clear_colour & 0xFFFFFF;
 
@@ -96,7 +95,8 @@ TEST_P(SceneTest, EqualsAPlainLoopOverTheCanvas) {
     const auto frame = std::make_unique<Frame>();
     // All flags but the two that mix the backdrop in or mark items.
     for (uint32_t& cell : frame->canvas) cell = random() & 0xE3FFFFFF;
-    for (uint32_t& texel : frame->atlas) texel = (random() & 0xFFFFFF) | (random() % 2 * 0xFF000000);
+    for (uint32_t& texel : frame->atlas)
+        texel = (random() & 0xFFFFFF) | (random() % 2 * 0xFF000000);
     for (int i = 0; i < 64; i++) {
         Frame::Sprite sprite;
         sprite.x = static_cast<int16_t>(random() % 340) - 50;
@@ -162,8 +162,8 @@ TEST_P(SceneTest, DissolvesAndTintsSprites) {
     fill_pattern(*frame, 3, 0xFFFF0000);
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
-        frame->sprites = {{.x = 50, .y = 60, .pattern = 3, .opacity = c.opacity,
-                           .anchor_x = c.anchor_x}};
+        frame->sprites = {
+            {.x = 50, .y = 60, .pattern = 3, .opacity = c.opacity, .anchor_x = c.anchor_x}};
         const Picture picture = draw(*frame, {});
         EXPECT_EQ(count_pixels(picture, rgba(255, 0, 0)), c.pixels);
         const int tinted = c.opacity > 1 ? 64 : 0;  // halfway to blue
@@ -212,8 +212,13 @@ TEST_P(SceneTest, LightsRaiseColoursRingByRing) {
     paint(*frame, {0, 0, 256, 192}, kSceneCell | 0x345774);  // levels 1, 2 and 3
     frame->pack_on = 1;
     for (const Case& c : {Case{4, 4, 1}, Case{2, 2, 0}}) {
-        frame->glow_a = {.x = 100.5f, .y = 100.5f, .radius_x = 40, .radius_y = 40, .red = 1,
-                         .rings = c.rings, .scene = 1};
+        frame->glow_a = {.x = 100.5f,
+                         .y = 100.5f,
+                         .radius_x = 40,
+                         .radius_y = 40,
+                         .red = 1,
+                         .rings = c.rings,
+                         .scene = 1};
         const Picture picture = draw(*frame, {});
         const auto red = [&](int x) { return static_cast<int>(picture.at(x, 100) & 0xFF); };
         EXPECT_EQ(red(100), kLevels[1 + c.centre]);

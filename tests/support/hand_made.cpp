@@ -30,16 +30,17 @@ void draw_figure(Frame& frame) {
     };
     const auto colour = [](char letter) -> uint32_t {
         switch (letter) {
-        case 'k': return 0xFF000000;
-        case 'r': return 0xFFFF0000;
-        case 's': return 0xFFFFAA55;
-        case 'b': return 0xFF0055FF;
-        case 'w': return 0xFFFFFFFF;
-        default: return 0;
+            case 'k': return 0xFF000000;
+            case 'r': return 0xFFFF0000;
+            case 's': return 0xFFFFAA55;
+            case 'b': return 0xFF0055FF;
+            case 'w': return 0xFFFFFFFF;
+            default: return 0;
         }
     };
     for (int y = 0; y < 16; y++) {
-        for (int x = 0; x < 16; x++) texel(frame, x / 8 * 2 + y / 8, x % 8, y % 8) = colour(kRows[y][x]);
+        for (int x = 0; x < 16; x++)
+            texel(frame, x / 8 * 2 + y / 8, x % 8, y % 8) = colour(kRows[y][x]);
     }
 }
 
@@ -96,14 +97,14 @@ Lake::Lake() {
     frame->backdrop = &backdrop;
     frame->number = 100;
 
-    paint(*frame, {-216, 160, 688, 48}, kSceneCell | 0x905734);   // ground
-    paint(*frame, {-216, 160, 688, 4}, kSceneCell | 0x57CE34);    // grass
+    paint(*frame, {-216, 160, 688, 48}, kSceneCell | 0x905734);              // ground
+    paint(*frame, {-216, 160, 688, 4}, kSceneCell | 0x57CE34);               // grass
     paint(*frame, {100, 160, 40, 20}, (kOpenCell | 0x02000000) | 0x5790FF);  // a pool
-    paint(*frame, {170, 112, 64, 48}, kSceneCell | 0xAC9074);     // a hut
-    paint(*frame, {178, 120, 24, 24}, kOpenCell);                 // its window
-    paint(*frame, {210, 130, 14, 30}, kSceneCell | 0x573400);     // its door
-    paint(*frame, {60, 150, 20, 10}, kSceneCell | 0x40000000 | 0x007400);  // a bush in front
-    paint(*frame, {150, 140, 8, 8}, kSceneCell | 0x0C000000 | 0xFFCE00);   // an item
+    paint(*frame, {170, 112, 64, 48}, kSceneCell | 0xAC9074);                // a hut
+    paint(*frame, {178, 120, 24, 24}, kOpenCell);                            // its window
+    paint(*frame, {210, 130, 14, 30}, kSceneCell | 0x573400);                // its door
+    paint(*frame, {60, 150, 20, 10}, kSceneCell | 0x40000000 | 0x007400);    // a bush in front
+    paint(*frame, {150, 140, 8, 8}, kSceneCell | 0x0C000000 | 0xFFCE00);     // an item
 
     draw_figure(*frame);
     add_figure(*frame, 20, 144);
