@@ -102,7 +102,7 @@ void App::iterate() {
     } else {
         idle();
     }
-    show_cursor(!have_game || active_menu());
+    show_cursor(!have_game || top_page());
     rumble_pads();
 
     draw_picture();
