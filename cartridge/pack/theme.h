@@ -82,8 +82,8 @@ std::string load_list_name(const Theme& theme);
 // each of them lies. A theme with a place for its words keeps its own.
 void write_theme(const Theme& theme, std::map<BlockWords, std::string>& shared, Assembly& out);
 
-// The block that hangs in castles and steps down: 4 x 4 tiles of the theme's stone under an empty row.
-// The game draws them straight from these words.
+// The block that hangs in castles and steps down: 4 x 4 tiles of the theme's stone under an empty
+// row. The game draws them straight from these words.
 void write_trap_block(const Theme& theme, Assembly& out);
 
 }  // namespace pack

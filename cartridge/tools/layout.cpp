@@ -1,12 +1,16 @@
 // layout: puts every piece of the cartridge into its place.
 //
-//     layout memory_map.txt names FOLDER         before assembling: writes
-//         places.inc   the map's names for the assembler: a ROM place NAME as at_NAME (offset in the
-//                      image), variables as they are, video memory as vram_NAME
-//         places.h     the same names for C++ tests
-//     layout memory_map.txt PIECES cart.ld       before linking: writes the linker script
-//         PIECES is what objdump -h -t tells about the object files. What has a place in the map goes
-//         there; everything else into the gaps, and bank_of_LABEL tells where an any_bank piece landed.
+//     layout memory_map.txt names FOLDER
+//
+// Before assembling: writes places.inc, the map's names for the assembler (a ROM place NAME as
+// at_NAME, its offset in the image; variables as they are; video memory as vram_NAME), and
+// places.h, the same names for C++ tests.
+//
+//     layout memory_map.txt PIECES cart.ld
+//
+// Before linking: writes the linker script. PIECES is what objdump -h -t tells about the object
+// files. What has a place in the map goes there, everything else into the gaps; bank_of_LABEL tells
+// where an any_bank piece landed.
 //
 // It stops with a message when two places overlap or a piece finds no room.
 #include <algorithm>
@@ -46,7 +50,8 @@ std::vector<Place> read_map(const char* path) {
         std::istringstream words(line.substr(0, line.find('#')));
         Place place;
         if (!(words >> place.kind)) continue;
-        if (!(words >> std::hex >> place.first >> place.last >> place.name)) fail("what is: " + line);
+        if (!(words >> std::hex >> place.first >> place.last >> place.name))
+            fail("what is: " + line);
         if (place.last < place.first) fail(place.name + " ends before it begins");
         places.push_back(place);
     }
@@ -84,11 +89,14 @@ std::string hex(int number) {
 void write_symbols(const std::vector<Place>& places, const std::string& folder) {
     std::ofstream assembler(folder + "/places.inc");
     std::ofstream header(folder + "/places.h");
-    header << "// Made from memory_map.txt: edit that file.\n#pragma once\n\nnamespace cartridge {\n\n"
-              "struct Place {\n    int first;\n    int size;\n};\n";
+    header
+        << "// Made from memory_map.txt: edit that file.\n#pragma once\n\nnamespace cartridge {\n\n"
+           "struct Place {\n    int first;\n    int size;\n};\n";
     std::string open;
     for (const Place& place : places) {
-        const std::string prefix = place.kind == "rom" ? "at_" : place.kind == "vram" ? "vram_" : "";
+        const std::string prefix = place.kind == "rom"    ? "at_"
+                                   : place.kind == "vram" ? "vram_"
+                                                          : "";
         assembler << ".set " << prefix << place.name << ", " << hex(place.first) << "\n";
         if (open != place.kind) {
             header << (open.empty() ? "" : "}\n") << "\nnamespace " << place.kind << " {\n";
@@ -140,8 +148,10 @@ std::vector<Piece> read_pieces(const char* path) {
             Piece piece{object, name, 0, {}};
             words >> std::hex >> piece.size;
             sections.push_back(piece);
-        } else if (int section = 0; std::sscanf(line.c_str(), "[%*d](sec %d)", &section) == 1 && section > 0) {
-            sections.at(first_of_file + section - 1).labels.push_back(line.substr(line.rfind(' ') + 1));
+        } else if (int section = 0;
+                   std::sscanf(line.c_str(), "[%*d](sec %d)", &section) == 1 && section > 0) {
+            sections.at(first_of_file + section - 1)
+                .labels.push_back(line.substr(line.rfind(' ') + 1));
         }
     }
     std::erase_if(sections, [](const Piece& piece) {
@@ -184,7 +194,8 @@ std::string place_pieces(std::vector<Piece> pieces, std::vector<Gap>& gaps) {
         for (Gap& gap : gaps) {
             const bool fits = piece.fits_bank(gap.first / kBankSize) && gap.size >= piece.size;
             const bool is_low = gap.first < kLowBanks * kBankSize;
-            const bool is_better = !best || is_low < best_is_low || (is_low == best_is_low && gap.size < best->size);
+            const bool is_better =
+                !best || is_low < best_is_low || (is_low == best_is_low && gap.size < best->size);
             if (!fits || !is_better) continue;
             best = &gap;
             best_is_low = is_low;
@@ -202,7 +213,8 @@ std::string place_pieces(std::vector<Piece> pieces, std::vector<Gap>& gaps) {
     return banks.str();
 }
 
-void write_linker_script(const std::vector<Place>& places, const char* pieces, const std::string& path) {
+void write_linker_script(const std::vector<Place>& places, const char* pieces,
+                         const std::string& path) {
     std::vector<Gap> gaps = find_gaps(places);
     std::ofstream script(path);
     script << "/* Made from memory_map.txt and the sizes of all pieces. */\n"

@@ -45,7 +45,7 @@ void write_picture(const sms::Machine& machine, const std::string& path) {
 // Stereo, 16 bits, 48,000 Hz.
 void write_sound(const std::vector<int16_t>& samples, const std::string& path) {
     const uint32_t size = uint32_t(samples.size() * 2);
-    const uint32_t head[11] = {0x46464952, size + 36, 0x45564157, 0x20746D66, 16,        0x00020001,
+    const uint32_t head[11] = {0x46464952, size + 36, 0x45564157, 0x20746D66, 16,  0x00020001,
                                48000,      192000,    0x00100004, 0x61746164, size};
     std::ofstream file(path, std::ios::binary);
     file.write(reinterpret_cast<const char*>(head), sizeof head);

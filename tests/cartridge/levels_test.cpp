@@ -1,5 +1,5 @@
-// Reads every level out of the image by the program's rules and compares it with the text that people
-// edit. It shares no code with the packer, so a mistake in a format shows here.
+// Reads every level out of the image by the program's rules and compares it with the text that
+// people edit. It shares no code with the packer, so a mistake in a format shows here.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -12,13 +12,13 @@
 #include <vector>
 
 #include "cartridge/places.h"
-#include "support/cartridge.h"
+#include "support/cartridge_levels.h"
 
 namespace rom = cartridge::rom;
 
 namespace {
 
-constexpr int kScreenColumns = 16, kScreenRows = 12, kBankSize = 0x4000, kBlockBank = 5, kLevels = 17;
+constexpr int kLevels = 17;
 
 // A level's text: its map as signs, screen after screen as they stand in the file.
 struct LevelText {
@@ -54,55 +54,24 @@ LevelText read_level_text(const std::filesystem::path& path) {
 
 // What kinds of block a sign may stand for: one bit for each of the kinds 0 to 7.
 std::map<char, int> read_theme_signs(const std::filesystem::path& path) {
-    const std::map<std::string, int> kinds = {{"air", 0b11},     {"water", 0b10},      {"item", 0b100},
-                                              {"hazard", 0b1000}, {"solid", 0b110000}, {"low", 1 << 4}, {"breakable", 1 << 6},
-                                              {"box", 1 << 7}};
+    const std::map<std::string, int> kinds = {
+        {"air", 0b11},       {"water", 0b10}, {"item", 0b100},       {"hazard", 0b1000},
+        {"solid", 0b110000}, {"low", 1 << 4}, {"breakable", 1 << 6}, {"box", 1 << 7}};
     std::map<char, int> signs;
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {
         std::istringstream words(line);
         std::string block, number, sign, picture, kind;
         words >> block >> number;
-        if (block == "include") signs.merge(read_theme_signs(path.parent_path().parent_path() / (number + ".txt")));
+        if (block == "include")
+            signs.merge(read_theme_signs(path.parent_path().parent_path() / (number + ".txt")));
         if (words >> sign >> picture >> kind && block == "block") signs[sign[0]] |= kinds.at(kind);
     }
     return signs;
 }
 
-class Image {
-  public:
-    int byte(int offset) const { return bytes_.at(offset); }
-    int word(int offset) const { return byte(offset) | byte(offset + 1) << 8; }
-    // Where a pointer of the game leads while that bank is switched in.
-    static int in_bank(int bank, int pointer) {
-        return pointer < 2 * kBankSize ? pointer : bank * kBankSize + pointer % kBankSize;
-    }
-    int follow(int bank, int pointer, int number) const { return word(in_bank(bank, pointer) + 2 * number); }
-
-    std::vector<int> screen(int offset) const {
-        std::vector<int> blocks;
-        while (blocks.size() <= kScreenColumns * kScreenRows) {
-            const int command = byte(offset++);
-            if (command == 0) break;
-            for (int i = 0; i < (command & 0x7F); i++) blocks.push_back(byte(command & 0x80 ? offset++ : offset));
-            if (command < 0x80) offset++;
-        }
-        return blocks;
-    }
-
-    int kind_of_block(int table, int block) const {
-        const int words = in_bank(kBlockBank, follow(kBlockBank, table, block));
-        int kind = 0;
-        for (int quarter = 0; quarter < 4; quarter++) kind = std::max(kind, word(words + 2 * quarter) >> 13);
-        return kind;
-    }
-
-  private:
-    const std::vector<uint8_t>& bytes_ = cartridge_image();
-};
-
 TEST(CartridgeLevels, ImageHoldsWhatTheTextsSay) {
-    const Image image;
+    const CartridgeLevels image;
     const std::filesystem::path sources = CARTRIDGE_SOURCES;
     int levels = 0;
     for (const auto& entry : std::filesystem::directory_iterator(sources / "levels")) {
@@ -110,7 +79,8 @@ TEST(CartridgeLevels, ImageHoldsWhatTheTextsSay) {
         if (level.number == 0) continue;
         SCOPED_TRACE(entry.path().filename());
         levels++;
-        const std::map<char, int> signs = read_theme_signs(sources / "art/themes" / (level.theme + ".txt"));
+        const std::map<char, int> signs =
+            read_theme_signs(sources / "art/themes" / (level.theme + ".txt"));
         const int header = image.word(rom::level_headers.first + 2 * (level.number - 1));
         const int bank = image.byte(header) & 0x0F;
         const int rows = image.word(header + 1);
@@ -121,20 +91,21 @@ TEST(CartridgeLevels, ImageHoldsWhatTheTextsSay) {
             constexpr int kShaftDepth = 10;
             int pointer;
             if (level.shape != "shaft") {
-                pointer = image.follow(bank, image.follow(bank, rows, i / level.screens_in_row), i % level.screens_in_row);
+                pointer = image.follow(bank, image.follow(bank, rows, i / level.screens_in_row),
+                                       i % level.screens_in_row);
             } else if (i < kShaftDepth) {
                 pointer = image.follow(bank, image.follow(bank, columns, 0), i);
             } else {
                 pointer = image.follow(bank, image.follow(bank, rows, 0), i - kShaftDepth + 1);
             }
-            const std::vector<int> screen = image.screen(Image::in_bank(bank, pointer));
+            const std::vector<int> screen = image.screen(CartridgeLevels::in_bank(bank, pointer));
             ASSERT_EQ(screen.size(), size_t(kScreenColumns * kScreenRows));
             for (int cell = 0; cell < int(screen.size()); cell++) {
                 const char sign = level.screens[i][cell / kScreenColumns][cell % kScreenColumns];
                 const int kind = image.kind_of_block(blocks, screen[cell]);
                 EXPECT_TRUE(signs.at(sign) >> kind & 1)
-                    << "row " << cell / kScreenColumns << ", column " << cell % kScreenColumns << ": '" << sign
-                    << "' became block " << screen[cell] << " of kind " << kind;
+                    << "row " << cell / kScreenColumns << ", column " << cell % kScreenColumns
+                    << ": '" << sign << "' became block " << screen[cell] << " of kind " << kind;
             }
         }
     }
@@ -144,7 +115,7 @@ TEST(CartridgeLevels, ImageHoldsWhatTheTextsSay) {
 
 // Stage makers measure the room for their own lists between the runs of pointers.
 TEST(CartridgeLevels, EnemyListsFollowTheRules) {
-    const Image image;
+    const CartridgeLevels image;
     const int end_of_lists = rom::enemy_lists.first + rom::enemy_lists.size;
     int before = 0;
     for (int level = 1; level <= kLevels + 1; level++) {

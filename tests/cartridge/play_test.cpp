@@ -1,10 +1,11 @@
 // The test cartridge plays as the rest of the program expects it to, on the plain interpreter.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
 
-#include "console/machine.h"
 #include "cartridge/places.h"
+#include "console/machine.h"
 #include "support/cartridge.h"
 #include "support/cartridge_scripts.h"
 #include "support/pad_script.h"
@@ -65,8 +66,8 @@ TEST(Cartridge, TitleHoldsBeforeTheFirstPressAndLeadsIntoPlay) {
     EXPECT_TRUE(play.display_on());
 }
 
-// Art packs write the level once when the map appears, the arena in every frame of the map, and a run
-// exchanges the whole ROM there.
+// Art packs write the level once when the map appears, the arena in every frame of the map, and a
+// run exchanges the whole ROM there.
 TEST(Cartridge, LevelMayBeChangedWhileItsMapAppears) {
     for (const char* writer : {"201:C023=2", "201:C023=2*400"}) {
         SCOPED_TRACE(writer);
@@ -75,7 +76,8 @@ TEST(Cartridge, LevelMayBeChangedWhileItsMapAppears) {
         EXPECT_EQ(play.byte(ram::mode), kLevelRuns);
         EXPECT_EQ(play.byte(ram::level), 2);
         const std::vector<uint8_t>& image = cartridge_image();
-        const int header = image[cartridge::rom::level_headers.first + 2] | image[cartridge::rom::level_headers.first + 3] << 8;
+        const int header = image[cartridge::rom::level_headers.first + 2] |
+                           image[cartridge::rom::level_headers.first + 3] << 8;
         EXPECT_EQ(play.word(ram::block_table), image[header + 10] | image[header + 11] << 8);
     }
 }
@@ -97,11 +99,11 @@ struct Place {
 TEST(Cartridge, ScriptsLeadToEveryScreen) {
     const Place places[] = {
         // name      script                          by    mode
-        {"death",    cartridge_scripts::kDie,        650,  0x06},
-        {"pause",    cartridge_scripts::kPause,      810,  0x8B},
-        {"shop",     cartridge_scripts::kShop,       800,  0x09},
-        {"message",  cartridge_scripts::kMessage,    650,  0x07},
-        {"ending",   cartridge_scripts::kEnding,     641,  0x08},
+        {"death", cartridge_scripts::kDie, 650, 0x06},
+        {"pause", cartridge_scripts::kPause, 810, 0x8B},
+        {"shop", cartridge_scripts::kShop, 800, 0x09},
+        {"message", cartridge_scripts::kMessage, 650, 0x07},
+        {"ending", cartridge_scripts::kEnding, 641, 0x08},
         {"level end", cartridge_scripts::kWalkThroughLevel2, 2200, 0x04},
     };
     for (const Place& place : places) {
@@ -112,12 +114,28 @@ TEST(Cartridge, ScriptsLeadToEveryScreen) {
     }
 }
 
+// The art pack generator knows the stone's face by three colours and paints its own from this
+// picture, the hidden rows too.
+TEST(Cartridge, StoneIsSeenFromNear) {
+    Play play(cartridge_scripts::kStone);
+    play.run_to(950);
+    EXPECT_EQ(play.byte(ram::mode), 0x8B);
+    const auto& colors = play.machine->vdp.cram;
+    for (const int wanted : {0x00, 0x2A, 0x25}) {
+        EXPECT_NE(std::find(colors.begin(), colors.begin() + 16, wanted), colors.begin() + 16);
+    }
+    constexpr int kNameTable = 0x3800, kCells = 28 * 32, kSpriteColors = 0x08;
+    for (int cell = 0; cell < kCells; cell++) {
+        ASSERT_EQ(play.machine->vdp.vram[kNameTable + 2 * cell + 1] & kSpriteColors, 0);
+    }
+}
+
 TEST(Cartridge, LastLifeEndsTheGameUnlessItIsPaidFor) {
     for (const bool pays : {false, true}) {
         SCOPED_TRACE(pays);
         // Three bags' worth of the second pad's money, then the program's "continue".
-        Play play(std::string(cartridge_scripts::kStart) + " 600:C025=1" + (pays ? " 620:pad2.up" : "") +
-                  " 640:pad2.b 900:up 901:up 901:b");
+        Play play(std::string(cartridge_scripts::kStart) + " 600:C025=1" +
+                  (pays ? " 620:pad2.up" : "") + " 640:pad2.b 900:up 901:up 901:b");
         play.run_to(899);
         EXPECT_EQ(play.byte(ram::mode), 6);
         EXPECT_EQ(play.byte(ram::lives), 1);

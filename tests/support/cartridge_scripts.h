@@ -1,5 +1,5 @@
-// cartridge_scripts.h: ways through the test cartridge, for every test that needs the game somewhere.
-// Frames are counted from the reset; pad_script.h tells how a script reads.
+// cartridge_scripts.h: ways through the test cartridge, for every test that needs the game
+// somewhere. Frames are counted from the reset; pad_script.h tells how a script reads.
 #pragma once
 
 namespace cartridge_scripts {
@@ -11,16 +11,17 @@ inline constexpr int kPlaying = 640;
 // The same with another level: the program writes the number as soon as the map appears.
 inline constexpr char kStartLevel2[] = "200:a*5 201:C023=2 400:a*5";
 
-// After kStartLevel2: through the whole level to the thing that waits at its end. The second pad's right
-// makes the hero invincible.
+// After kStartLevel2: through the whole level to the thing that waits at its end. The second pad's
+// right makes the hero invincible.
 inline constexpr char kWalkThroughLevel2[] =
     "200:a*5 201:C023=2 400:a*5 420:pad2.right/60 640:walk";
 
-inline constexpr char kDie[] = "200:a*5 400:a*5 640:pad2.b";                       // mode 6 at 641
-inline constexpr char kPause[] = "200:a*5 400:a*5 700:C04E=1 800:pause";            // mode 11 at 801
+inline constexpr char kDie[] = "200:a*5 400:a*5 640:pad2.b";              // mode 6 at 641
+inline constexpr char kPause[] = "200:a*5 400:a*5 700:C04E=1 800:pause";  // mode 11 at 801
 inline constexpr char kStone[] = "200:a*5 400:a*5 700:C04E=1 800:pause 850:right*22 900:a*3";
-inline constexpr char kShop[] = "200:a*5 201:C023=10 400:a*5 640:right*40 700:up*300";  // mode 9 by 800
-inline constexpr char kMessage[] = "200:a*5 400:a*5 640:pad2.down";                 // mode 7 at 641
-inline constexpr char kEnding[] = "200:a*5 400:a*5 640:C01F=8";                     // mode 8 from 640
+inline constexpr char kShop[] =
+    "200:a*5 201:C023=10 400:a*5 640:right*40 700:up*300";           // mode 9 by 800
+inline constexpr char kMessage[] = "200:a*5 400:a*5 640:pad2.down";  // mode 7 at 641
+inline constexpr char kEnding[] = "200:a*5 400:a*5 640:C01F=8";      // mode 8 from 640
 
 }  // namespace cartridge_scripts

@@ -19,7 +19,9 @@ struct Game {
     const sms::Machine& machine;
 
     int byte(int address) const { return machine.ram[address & 0x1FFF]; }
-    int object(int slot, int field) const { return byte(ram::objects.first + slot * kObjectSize + field); }
+    int object(int slot, int field) const {
+        return byte(ram::objects.first + slot * kObjectSize + field);
+    }
 
     // The properties of the tile under a point of the picture: 0 to 7, solid from 4 on.
     int kind(int x, int y) const {
@@ -45,7 +47,8 @@ uint8_t CartridgeWalker::pad(const sms::Machine& machine) {
     const Game game{machine};
     const int x = game.object(0, kX);
     const int y = game.object(0, kY);
-    const uint32_t level_x = game.byte(ram::screen_column.first) * 256 - game.byte(ram::scroll_x.first + 1) + x;
+    const uint32_t level_x =
+        game.byte(ram::screen_column.first) * 256 - game.byte(ram::scroll_x.first + 1) + x;
     stuck_ = level_x == last_x_ ? stuck_ + 1 : 0;
     last_x_ = level_x;
 

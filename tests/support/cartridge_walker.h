@@ -1,5 +1,6 @@
-// cartridge_walker.h: walks the test cartridge's hero through a level, so that tests need no script that
-// breaks with every change of a map. It sees what the game itself sees: solid tiles and objects.
+// cartridge_walker.h: walks the test cartridge's hero through a level, so that tests need no script
+// that breaks with every change of a map. It sees what the game itself sees: solid tiles and
+// objects.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +9,8 @@
 
 class CartridgeWalker {
   public:
-    // The pad for the next frame: right, jumps over pits, walls and creatures, and rest at the level's end.
+    // The pad for the next frame: right, jumps over pits, walls and creatures, and rest at the
+    // level's end.
     uint8_t pad(const sms::Machine& machine);
 
   private:
