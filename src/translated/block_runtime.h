@@ -4,6 +4,11 @@
 // stands for, one look into a table. Interrupts are offered between blocks only, so the interpreted
 // stretches stop where blocks would: run_interp_blocks(), which only interprets, therefore runs the
 // very same game and shows whether the blocks are right.
+//
+// Beside it in this folder:
+//   generated.h  what the translated code and the program know of each other; says how it is made
+//   engine.h     runs whole routines on trial
+//   patches.h    small changes to what the game does
 #pragma once
 
 #include <cstddef>
