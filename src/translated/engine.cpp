@@ -3,6 +3,7 @@
 #include "translated/engine.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -43,6 +44,7 @@ void configure(const char* choice) {
 
 void configure_from_env() {
     if (g_configured) return;
+    if (env_is_set("TB_ENGINE_REPORT")) std::atexit([] { print_stats(stderr); });
     const std::optional<std::string> choice = env_text("TB_ENGINE");
     configure(choice ? choice->c_str() : nullptr);
 }

@@ -12,6 +12,7 @@
 #include <array>
 #include <cstdint>
 #include <cstdio>
+#include <cstdlib>
 #include <optional>
 #include <string>
 
@@ -542,18 +543,19 @@ void finish_boundary(const sms::Machine& machine, const EnemyLoad& load) {
     }
 }
 
-void read_window_once() {
-    static const bool read = [] {
+void start_once() {
+    static const bool started = [] {
         if (env_is_set("TB_SPAWN_W")) spawn_window = static_cast<int>(env_number("TB_SPAWN_W"));
+        if (switches().debug) std::atexit([] { spawn_print_stats(stderr); });
         return true;
     }();
-    (void)read;
+    (void)started;
 }
 
 }  // namespace
 
 void spawn_before(Ctx& ctx, const PatchSite&) {
-    read_window_once();
+    start_once();
     SpawnState& s = state();
     s.load.kind = EnemyLoad::kNone;
     s.load.start_at_group = 0;
