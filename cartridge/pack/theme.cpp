@@ -259,7 +259,7 @@ void write_blocks(const Theme& theme, std::map<BlockWords, std::string>& written
     }
     if (!theme.words_place.empty())
         out.place(theme.words_place);
-    else if (!theme.table_place.empty())
+    else
         out.in_bank(kBlockBank, theme.name + "_block_words");
     for (size_t i = 0; i < fresh.size(); i++) {
         out.label(table + "_" + std::to_string(i));
