@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "render/font.h"
 #include "render/ink_font.h"
 #include "render/switches.h"
 
@@ -16,7 +15,6 @@ using Vec2 = std::array<float, 2>;
 using Vec4 = std::array<float, 4>;
 
 constexpr float kBlack[4] = {0, 0, 0, 1};
-constexpr uint32_t kWhite = 0xFFFFFFFF;
 
 struct PostVertex {
     float x, y, z, w;
@@ -63,15 +61,15 @@ bool Renderer::init(gfx::Device* device, std::string* error) {
     device->upload_buffer(post_quad_.get(), kPostQuad, sizeof kPostQuad);
     overlay_vertices_ = gfx::make_buffer(device);
 
-    font_ = gfx::make_texture(device, kFontTexture, kFontTexture, gfx::Format::BGRA8);
+    constexpr uint32_t kBlackTexel = 0xFF000000;
     black_ = gfx::make_texture(device, 1, 1, gfx::Format::BGRA8);
-    if (!font_ || !black_ || !console_.make(device, kScreenWidth, kScreenHeight)) {
+    const bool made = font_.make(device) && console_.make(device, kScreenWidth, kScreenHeight) &&
+                      black_ && device->update_texture(black_.get(), 0, 0, 1, 1, &kBlackTexel, 1);
+    if (!made) {
         *error = "The graphics device has no room for the fonts.";
         return false;
     }
-    constexpr uint32_t kBlackTexel = 0xFF000000;
-    device->update_texture(black_.get(), 0, 0, 1, 1, &kBlackTexel, 1);
-    take_ink_font(builtin_ink_font());
+    font_.take(builtin_ink_font());
     return set_shader(0, error);
 }
 
@@ -80,42 +78,7 @@ void Renderer::shutdown() {
 }
 
 void Renderer::set_rom_font(const uint8_t* punctuation, const uint8_t* main) {
-    if (font_ && punctuation && main) take_ink_font(rom_ink_font(punctuation, main));
-}
-
-void Renderer::take_ink_font(const InkFont& font) {
-    note_ink(font);
-    std::array<uint32_t, kInkWidth * kInkHeight> pixels{};
-    const auto draw = [&](int cell, int row, uint8_t ink) {
-        uint32_t* at = &pixels[(cell / kInkColumns * 8 + row) * kInkWidth + cell % kInkColumns * 8];
-        for (int x = 0; x < 8; x++) at[x] = ink & (0x80 >> x) ? kWhite : 0;
-    };
-    for (int row = 0; row < 8; row++) {
-        for (int i = 0; i < kInkGlyphs; i++) draw(i, row, font.rows[i][row]);
-        draw(kSolidCell, row, 0xFF);
-    }
-    device_->update_texture(font_.get(), 0, 0, kInkWidth, kInkHeight, pixels.data(), kInkWidth);
-
-    glyph::build(font.rows);
-    upload_glyphs();
-}
-
-void Renderer::upload_glyphs() {
-    glyph_generation_ = glyph::generation();
-    const int count = std::min(glyph::count(), kMaxGlyphs);
-    if (count < 1) return;
-    const int height = (count + kGlyphColumns - 1) / kGlyphColumns * 16;
-    std::vector<uint32_t> pixels(static_cast<size_t>(kFontTexture) * height);
-    for (int i = 0; i < count; i++) {
-        const glyph::Glyph* glyph = glyph::at(i);
-        for (int row = 0; row < 16; row++) {
-            uint32_t* at =
-                &pixels[(i / kGlyphColumns * 16 + row) * kFontTexture + i % kGlyphColumns * 16];
-            for (int x = 0; x < 16; x++) at[x] = glyph->rows[row] & (0x8000 >> x) ? kWhite : 0;
-        }
-    }
-    device_->update_texture(font_.get(), 0, kGlyphRow, kFontTexture, height, pixels.data(),
-                            kFontTexture);
+    if (punctuation && main) font_.take(rom_ink_font(punctuation, main));
 }
 
 bool Renderer::set_shader(int index, std::string* error) {
@@ -261,7 +224,7 @@ bool Renderer::draw_transitions(const View& view) {
 
 void Renderer::finish() {
     if (!target_) return;
-    if (glyph_generation_ != glyph::generation()) upload_glyphs();
+    gfx::Texture* font = font_.texture();
     const std::span<const OverlayVertex> vertices = overlay_.vertices();
     const bool texts =
         !vertices.empty() &&
@@ -277,7 +240,7 @@ void Renderer::finish() {
         device_->use_pipeline(text_.get());
         const Vec2 size = {static_cast<float>(target_->w), static_cast<float>(target_->h)};
         gfx::set_uniform(device_, "uWin", size);
-        device_->set_texture("uFont", font_.get());
+        device_->set_texture("uFont", font);
         device_->set_vertex_buffer(overlay_vertices_.get(), 0);
         device_->draw(static_cast<int>(vertices.size()), 0);
     }

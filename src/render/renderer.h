@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "gfx/handles.h"
+#include "render/font_texture.h"
 #include "render/frame.h"
 #include "render/kept_picture.h"
 #include "render/overlay.h"
@@ -26,8 +27,6 @@
 #include "render/screen_quad.h"
 
 namespace render {
-
-struct InkFont;
 
 class Renderer {
   public:
@@ -91,9 +90,6 @@ class Renderer {
 
     Renderer& operator=(Renderer&&) = default;
 
-    void take_ink_font(const InkFont& font);
-    void upload_glyphs();
-
     bool fit(gfx::OwnedTexture* texture, bool* made);
     void copy(gfx::Texture* to, const Copy& what);
     void draw_console(float wipe);
@@ -124,8 +120,7 @@ class Renderer {
     gfx::OwnedBuffer post_quad_;
 
     gfx::OwnedPipeline text_;
-    gfx::OwnedTexture font_;
-    uint32_t glyph_generation_ = 0;
+    FontTexture font_;
     gfx::OwnedBuffer overlay_vertices_;
 
     // From draw() to finish()
