@@ -239,6 +239,24 @@ TEST_F(Menus, MainPageFitsTheMoment) {
     EXPECT_TRUE(labels().starts_with("Resume,Picture,")) << labels();
 }
 
+TEST_F(Menus, OffersOnlyArtThatIsThere) {
+    app->open_menu();
+    app->open_page(Kind::Picture);
+    const auto art = [&] {
+        app->build_menu();
+        return page().items[1];
+    };
+    EXPECT_EQ(art().value, "8-bit") << "whatever the settings wish for";
+    EXPECT_FALSE(art().steps);
+    app->pack_hd.backdrops.emplace_back();
+    EXPECT_EQ(art().value, "Goldleaf 2x") << "in place of the missing one";
+    art().step(1);
+    EXPECT_EQ(app->settings.art, 0);
+    EXPECT_EQ(art().value, "8-bit");
+    art().step(1);
+    EXPECT_EQ(app->settings.art, 2);
+}
+
 TEST_F(Menus, BackToTheTitleLeavesTheGame) {
     start_classic();
     app->open_menu();

@@ -110,6 +110,21 @@ TEST_F(Program, StartsWithoutRomAndTakesADroppedOne) {
     EXPECT_THAT(folder.read_text(data() + "settings.ini"), HasSubstr("rom=" + cartridge_path()));
 }
 
+TEST_F(Program, KeepsWhatWasChosenInTheMenu) {
+    set("TB_RECORD", folder.path("rec"));
+    set("TB_SCRIPT",
+        "100:Return,200:Up,206:Up,212:Return,"       // the title's choice, OPTIONS
+        "220:Down,226:Down,232:Return,"              // Sound
+        "238:Left,244:Pad=dpleft,250:Click=100x80,"  // quieter, quieter, the FM chip's music
+        "256:Pad=b,262:Escape");
+    set("TB_RECORD_FRAMES", "280");
+    ASSERT_EQ(run(rom), 0) << output;
+    Settings settings;
+    settings.load(folder.path(data() + "settings.ini"));
+    EXPECT_EQ(settings.volume, 90);
+    EXPECT_EQ(settings.fm_music, 1);
+}
+
 TEST_F(Program, QuitsFromTheTitleBehindTheClosingPicture) {
     set("TB_RECORD", folder.path("rec"));
     set("TB_SCRIPT", "100:Return,195:Up,200:Return");

@@ -3,8 +3,8 @@
 #include <iterator>
 
 #include "app/app.h"
+#include "app/menus/items.h"
 #include "app/pad_names.h"
-#include "game/icons.h"
 #include "render/font.h"
 #include "text/texts.h"
 
@@ -33,55 +33,34 @@ std::string key_name(int scancode) {
 
 std::vector<Menu::Item> controls_page(App& app) {
     const int device = app.controls_device;
-    const int player = std::max(device - 1, 0);  // the keyboard shares the first player's choices
+    const auto player = size_t(std::max(device - 1, 0));  // the keyboard is the first player's
     Settings& settings = app.settings;
-    std::vector<Menu::Item> items;
 
-    Menu::Item which;
-    which.label = tr::M_CONTROLLER;
-    which.icon = icons::for_label("PLAYERS");
-    which.value = device == 0 ? std::string(tr::V_KEYBOARD)
-                              : tr::fill(tr::V_PAD, {{"n", std::to_string(device)}});
-    which.steps = true;
-    which.step = [&app](int by) {
-        app.controls_device = (app.controls_device + by + kDevices) % kDevices;
-    };
-    items.push_back(which);
+    const std::string name = device == 0 ? std::string(tr::V_KEYBOARD)
+                                         : tr::fill(tr::V_PAD, {{"n", std::to_string(device)}});
+    std::vector<Menu::Item> items = {
+        choice(tr::M_CONTROLLER, "PLAYERS", name, app.controls_device, kDevices)};
 
     for (int slot = 0; slot < kBindingSlots; slot++) {
-        Menu::Item item;
-        item.label = kActions[slot];
+        Menu::Item item = entry(kActions[slot], "", [&app, slot, device] {
+            app.capture_slot = slot;
+            app.capture_pad = device > 0;
+        });
         if (app.capture_slot == slot)
             item.value = device == 0 ? tr::ASK_KEY : tr::ASK_BUTTON;
         else if (device == 0)
             item.value = key_name(settings.keys[size_t(slot)]);
         else
-            item.value = app.binding_name(slot, player);
-        item.choose = [&app, slot, device] {
-            app.capture_slot = slot;
-            app.capture_pad = device > 0;
-        };
-        items.push_back(item);
+            item.value = app.binding_name(slot, int(player));
+        items.push_back(std::move(item));
+        // Right below the two that change places.
+        if (slot == kJump) items.push_back(on_off(tr::M_SWAPPED, "", settings.swap_p[player]));
     }
 
-    const auto on_off = [&](tr::text label, int& number, std::function<void()> changed) {
-        Menu::Item item;
-        item.label = label;
-        item.value = number != 0 ? tr::ON : tr::OFF;
-        item.steps = true;
-        item.step = [&number, changed](int) {
-            number = number == 0;
-            changed();
-        };
-        return item;
-    };
-    // Right below the two that change places.
-    items.insert(items.begin() + 1 + kJump + 1,
-                 on_off(tr::M_SWAPPED, settings.swap_p[size_t(player)], [] {}));
     if (device == 0) return items;
-    items.push_back(on_off(tr::M_RUMBLE, settings.rumble[size_t(player)], [&app, player] {
-        SDL_Gamepad* gamepad = app.pads[size_t(player)].gamepad;
-        if (gamepad && app.settings.rumble[size_t(player)] != 0)
+    items.push_back(on_off(tr::M_RUMBLE, "", settings.rumble[player], [&app, player] {
+        SDL_Gamepad* gamepad = app.pads[player].gamepad;
+        if (gamepad && app.settings.rumble[player] != 0)
             SDL_RumbleGamepad(gamepad, 0x8000, 0x8000, 200);  // so that the player feels it
     }));
     return items;

@@ -39,6 +39,14 @@ std::string join_hint(const Lobby& lobby) {
     return buttons.empty() ? "" : tr::fill(tr::L_JOIN, {{"button", buttons}});
 }
 
+// Of whoever took the first seat.
+std::string start_button(const Lobby& lobby) {
+    for (const Lobby::Hint& hint : lobby.hints) {
+        if (hint.player == lobby.seats[0]) return hint.start;
+    }
+    return "";
+}
+
 }  // namespace
 
 int Lobby::place_of(int controller) const {
@@ -98,7 +106,7 @@ std::array<Page::Row, Lobby::kRows> Lobby::rows() const {
         {.label = tr::L_TEAMS,
          .value = teams == 0 ? std::string(tr::OFF) : kTeamNames[teams],
          .steps = true},
-        {.label = tr::R_START},
+        {.label = tr::R_START, .value = start_button(*this)},
         {.label = tr::L_COMPUTERS, .value = std::to_string(bots), .steps = true},
     }};
 }

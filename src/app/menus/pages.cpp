@@ -12,6 +12,7 @@
 
 #include "app/app.h"
 #include "app/menus/controls_page.h"
+#include "app/menus/items.h"
 #include "app/pad_names.h"
 #include "game/icons.h"
 #include "text/texts.h"
@@ -20,40 +21,6 @@ namespace {
 
 using Items = std::vector<Menu::Item>;
 using Kind = Menu::Kind;
-
-// Icons are known by their entry's English label, whatever language is shown.
-Menu::Item entry(tr::text label, const char* icon, std::function<void()> choose) {
-    Menu::Item item;
-    item.label = label;
-    item.icon = icons::for_label(icon);
-    item.choose = std::move(choose);
-    return item;
-}
-
-Menu::Item setting(tr::text label, const char* icon, const std::string& value,
-                   std::function<void(int)> step) {
-    Menu::Item item;
-    item.label = label;
-    item.icon = icons::for_label(icon);
-    item.value = value;
-    item.steps = true;
-    item.step = std::move(step);
-    return item;
-}
-
-// A setting with `count` values from 0 on.
-Menu::Item choice(tr::text label, const char* icon, const std::string& value, int& number,
-                  int count, std::function<void()> changed = {}) {
-    return setting(label, icon, value, [&number, count, changed](int by) {
-        number = (number + by + count) % count;
-        if (changed) changed();
-    });
-}
-
-Menu::Item on_off(tr::text label, const char* icon, int& number,
-                  std::function<void()> changed = {}) {
-    return choice(label, icon, number != 0 ? tr::ON : tr::OFF, number, 2, std::move(changed));
-}
 
 // --- main page ------------------------------------------------------------------------------
 
@@ -169,19 +136,17 @@ std::string param_label(const render::Renderer::Param& param) {
 Items shader_page(App& app) {
     Items items;
     for (size_t i = 0; i < app.renderer.params().size(); i++) {
-        const render::Renderer::Param& param = app.renderer.params()[i];
+        const render::Renderer::Param& shown = app.renderer.params()[i];
         char value[16];
-        std::snprintf(value, sizeof value, "%.2f", param.value);
-        Menu::Item item = setting(tr::M_SHADER, "SHADER SETTINGS", value, [&app, i](int by) {
+        std::snprintf(value, sizeof value, "%.2f", shown.value);
+        items.push_back(setting(param_label(shown), "SHADER SETTINGS", value, [&app, i](int by) {
             render::Renderer::Param& param = app.renderer.params()[i];
             // Whole steps from the lowest value on, so that rounding never adds up.
             const float steps = std::round((param.value - param.lowest) / param.step) + float(by);
             param.value =
                 std::clamp(param.lowest + steps * param.step, param.lowest, param.highest);
             app.settings.params[app.settings.shader + "/" + param.name] = param.value;
-        });
-        item.label = param_label(param);
-        items.push_back(std::move(item));
+        }));
     }
     return items;
 }
@@ -236,11 +201,8 @@ Items language_page(App& app) {
     tr::choice_from(app.settings.language, now);
     Items items;
     const auto add = [&](const std::string& name, const tr::choice& chosen) {
-        Menu::Item item;
-        item.label = name;
-        if (now == chosen) item.value = kMark;
-        item.choose = [&app, chosen] { choose_language(app, chosen); };
-        items.push_back(std::move(item));
+        items.push_back(entry(name, "", [&app, chosen] { choose_language(app, chosen); }));
+        if (now == chosen) items.back().value = kMark;
     };
     add(std::string(tr::AUTO) + " (" + in_capitals(tr::name_of(tr::resolve({}))) + ")", {});
     for (int i = 0; i < tr::kLanguages; i++) {

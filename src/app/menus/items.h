@@ -1,0 +1,19 @@
+// items.h: the kinds of entries that menu pages are made of.
+//
+// An icon is named by the English label that icons.h knows it by; "" is none.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "app/menus/menu.h"
+#include "text/texts.h"
+
+Menu::Item entry(const std::string& label, const char* icon, std::function<void()> choose);
+Menu::Item setting(const std::string& label, const char* icon, const std::string& value,
+                   std::function<void(int)> step);
+// A setting with `count` values from 0 on. `changed` may do what makes the new one work.
+Menu::Item choice(const std::string& label, const char* icon, const std::string& value, int& number,
+                  int count, std::function<void()> changed = {});
+Menu::Item on_off(const std::string& label, const char* icon, int& number,
+                  std::function<void()> changed = {});
