@@ -62,6 +62,8 @@ void SDLCALL on_sound_needed(void* user, SDL_AudioStream* stream, int additional
     feed.last_right = 0;
     if (feed.started) feed.underruns++;
     SDL_PutAudioStreamData(stream, fade, sizeof fade);
+    SDL_FlushAudioStream(
+        stream);  // or its resampler keeps the last moments back until sound follows
 }
 
 bool ffsound::old() {

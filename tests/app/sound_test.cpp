@@ -45,20 +45,29 @@ class Device {
             SDL_GetAudioStreamData(stream_, taken, sizeof taken);
             for (int i = 0; i < kFrames; i++) {
                 if (played_ > kSoundRate)
-                    largest_step = std::max(largest_step, std::abs(taken[2 * i] - last_));
-                last_ = taken[2 * i];
+                    largest_step = std::max(largest_step, std::abs(taken[2 * i] - last));
+                last = taken[2 * i];
             }
         }
     }
 
+    int last = 0;          // what is heard now
     int largest_step = 0;  // between two samples, after the first second
 
   private:
     SDL_AudioStream* stream_;
     double rate_;
     double played_ = 0;
-    int last_ = 0;
 };
+
+// An App whose sound goes to the test in place of a device.
+std::unique_ptr<App> app_without_device() {
+    auto app = std::make_unique<App>();
+    constexpr SDL_AudioSpec kFormat = {SDL_AUDIO_S16LE, 2, kSoundRate};
+    app->game_stream = SDL_CreateAudioStream(&kFormat, &kFormat);
+    SDL_SetAudioStreamGetCallback(app->game_stream, on_sound_needed, app.get());
+    return app;
+}
 
 // Ten minutes on different screens, with devices whose clock is off by as much as real ones are.
 TEST(PlayedSound, HasNoGapAndNoClick) {
@@ -73,11 +82,7 @@ TEST(PlayedSound, HasNoGapAndNoClick) {
     for (const Case& c : cases) {
         SCOPED_TRACE(testing::Message() << c.pictures << " pictures a second on " << c.screen_hz
                                         << " Hz, device " << c.device_speed);
-        const auto app = std::make_unique<App>();
-        constexpr SDL_AudioSpec kFormat = {SDL_AUDIO_S16LE, 2, kSoundRate};
-        app->game_stream = SDL_CreateAudioStream(&kFormat, &kFormat);
-        ASSERT_TRUE(app->game_stream);
-        SDL_SetAudioStreamGetCallback(app->game_stream, on_sound_needed, app.get());
+        const auto app = app_without_device();
         app->settings.vsync = 1;
         app->pacing.set_display_hz(c.screen_hz);
 
@@ -98,8 +103,27 @@ TEST(PlayedSound, HasNoGapAndNoClick) {
         }
         EXPECT_EQ(app->sound_feed.underruns, 0);
         EXPECT_LT(device.largest_step, kAmplitude * kTone * 1.1);
-        SDL_DestroyAudioStream(app->game_stream);
+        app->close_sound();
     }
+}
+
+TEST(PlayedSound, FadesWhenTheGameStopsAndGoesOn) {
+    constexpr int16_t kLoud = 24000;
+    const auto app = app_without_device();
+    Device device(app->game_stream, 1);
+    for (int frame = 0; frame < 180; frame++) {
+        const bool plays = frame < 90 || frame >= 120;
+        if (plays) {
+            app->game.machine.audio.assign(2 * 801, kLoud);
+            app->feed_game_sound();
+        }
+        device.play_until(frame / kConsoleRate);
+        if (frame == 119) EXPECT_EQ(device.last, 0);
+    }
+    EXPECT_EQ(device.last, kLoud);
+    EXPECT_EQ(app->sound_feed.underruns, 1);
+    EXPECT_LT(device.largest_step, kLoud / 240 * 1.2) << "5 ms from loud to silent";
+    app->close_sound();
 }
 
 // SDL's own thread takes the sound while this one feeds, clears and stops.
