@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -133,6 +134,31 @@ TEST_F(DrawnPicture, KeepsTheChoicesOfBothModes) {
     app->mode_switch_request = true;
     iterate(1);
     EXPECT_EQ(choices(), before);
+}
+
+TEST_F(DrawnPicture, UsesAShaderThatIsThere) {
+    for (int i = 0; i < render::kBuiltinShaderCount; i++)
+        app->shaders.push_back({render::kBuiltinShaders[i].name, i});
+    app->settings.shader = "from another build";
+    app->apply_shader();
+    EXPECT_EQ(app->settings.shader, app->shaders.front().name);
+    app->step_shader(-1);
+    EXPECT_EQ(app->settings.shader, app->shaders.back().name);
+
+    // Saved values beyond what the shader allows.
+    ASSERT_FALSE(app->renderer.params().empty());
+    const std::string name = app->renderer.params()[0].name;
+    app->settings.params[app->settings.shader + "/" + name] = 1e9f;
+    app->apply_shader();
+    EXPECT_EQ(app->renderer.params()[0].value, app->renderer.params()[0].highest);
+}
+
+TEST_F(DrawnPicture, TrustsTheGpuAfterThreeSeconds) {
+    app->written_marker = folder.write("gpu-start.crashed", "");
+    iterate(179);
+    EXPECT_TRUE(std::filesystem::exists(folder.path("gpu-start.crashed")));
+    iterate(1);
+    EXPECT_FALSE(std::filesystem::exists(folder.path("gpu-start.crashed")));
 }
 
 }  // namespace
