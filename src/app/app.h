@@ -180,7 +180,6 @@ struct App {
     int pictures_counted = 0;
     double fps_updated_at = 0;       // seconds
     uint64_t next_test_picture = 0;  // ns
-    bool run_cover = false;          // black until the first picture of a run is there
     bool borderless = false;
     SDL_Rect window_before = {0, 0, 0, 0};  // its place and size before it became borderless
     bool maximised_before = false;

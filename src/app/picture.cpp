@@ -18,7 +18,6 @@ namespace {
 constexpr uint32_t kWhite = 0xFFFFFFFF;
 constexpr uint32_t kGreyBlue = 0xA0A8B8FF;
 constexpr uint32_t kLightGreen = 0x80FF80FF;
-constexpr uint32_t kBlack = 0x000000FF;
 
 constexpr uint64_t kIrisMs = 500;
 constexpr uint64_t kRevealFromMs = 100;
@@ -243,7 +242,6 @@ void App::show_toast(const std::string& text) {
 }
 
 void App::draw_overlays(int width, int height) {
-    if (run_cover) renderer.draw_rect(0, 0, float(width), float(height), kBlack);
     if (std::exchange(mode_switch_request, false)) switch_picture_mode();
     draw_game_overlay(width, height);
     if (iris == Iris::Closing && !quit_iris && now_ms() - iris_start >= kIrisMs) {
