@@ -6,8 +6,8 @@
 // names routines. Routines meet the engine through engine::Ctx (generated.h).
 //
 // With TB_ENGINE_CHECK set as well, every call is compared with the original code; the program then
-// tells the differences as they come, and a summary at its end. With TB_ENGINE_REPORT it tells there
-// how often the routines' results were kept, too.
+// tells the differences as they come, and a summary at its end. With TB_ENGINE_REPORT it tells
+// there how often the routines' results were kept, too.
 #pragma once
 
 #include <cstddef>

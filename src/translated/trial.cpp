@@ -61,8 +61,7 @@ struct Nested {
     Nested& operator=(const Nested&) = delete;
 };
 
-// Returns whether the run was kept.
-bool try_routine(sms::Machine& machine, const Override& routine, uint64_t target_cycles) {
+int try_routine(sms::Machine& machine, const Override& routine, uint64_t target_cycles) {
     static State before;
     before.save(machine);
     run_on_trial(machine, target_cycles, before, nullptr, [&] {
@@ -75,11 +74,11 @@ bool try_routine(sms::Machine& machine, const Override& routine, uint64_t target
     note(static_cast<int>(&routine - kOverrides), kept);
     if (kept) {
         stats.kept++;
-    } else {
-        stats.put_back++;
-        before.put_back(machine);
+        return g_lines;
     }
-    return kept;
+    stats.put_back++;
+    before.put_back(machine);
+    return -1;
 }
 
 }  // namespace
@@ -192,7 +191,7 @@ void Ctx::jump_to(uint16_t target, uint16_t entry_sp) {
     run_routine(*machine, target, true, entry_sp);
 }
 
-void run(sms::Machine& machine, uint64_t target_cycles) {
+void run_with_routines(sms::Machine& machine, uint64_t target_cycles, TryRoutine try_it) {
     if (machine.lines_ahead > 0) {
         machine.lines_ahead--;
         return;
@@ -207,13 +206,18 @@ void run(sms::Machine& machine, uint64_t target_cycles) {
         }
         // Right after EI the interrupt lets one block pass, not a whole routine.
         const Override* routine = interrupt_waits ? nullptr : routine_at_pc(machine);
-        if (!routine || !try_routine(machine, *routine, target_cycles)) {
+        const int lines = routine ? try_it(machine, *routine, target_cycles) : -1;
+        if (lines < 0) {
             rt::step_block(machine, target_cycles);
-        } else if (g_lines > 0) {
-            machine.lines_ahead = g_lines - 1;
+        } else if (lines > 0) {
+            machine.lines_ahead = lines - 1;
             return;
         }
     }
+}
+
+void run(sms::Machine& machine, uint64_t target_cycles) {
+    run_with_routines(machine, target_cycles, try_routine);
 }
 
 }  // namespace engine

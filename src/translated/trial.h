@@ -65,9 +65,15 @@ bool note(int routine, bool kept);
 
 const Override* routine_at_pc(const sms::Machine& machine);
 
+// Runs the routine at PC in one go. Returns how many ends of lines it passed; -1 when that can't
+// be, and nothing has happened.
+using TryRoutine = int (*)(sms::Machine& machine, const Override& routine, uint64_t target_cycles);
+
+// The loop of both runners.
+void run_with_routines(sms::Machine& machine, uint64_t target_cycles, TryRoutine try_it);
+
 // Compares a call of the routine at PC with the original code, whose result stands. `run` is what
-// runs in the routine's place. Returns how many ends of lines were passed; -1 when the original
-// couldn't run in one go either, and nothing has happened.
+// runs in the routine's place. Returns as TryRoutine does.
 int check_routine(sms::Machine& machine, int routine, void (*run)(Ctx& ctx),
                   uint64_t target_cycles);
 

@@ -218,29 +218,11 @@ int check_routine(sms::Machine& machine, int routine, void (*run)(Ctx& ctx),
 
 void run_verify(sms::Machine& machine, uint64_t target_cycles) {
     report_at_exit();
-    if (machine.lines_ahead > 0) {
-        machine.lines_ahead--;
-        return;
-    }
-    Z80& cpu = machine.cpu;
-    while (cpu.cycles < target_cycles) {
-        const bool interrupt_waits = interrupt_is_due(machine);
-        if (interrupt_waits && z80_irq(cpu)) continue;
-        if (cpu.halted) {
-            rt::halt_wait(machine, target_cycles);
-            continue;
-        }
-        const Override* routine = interrupt_waits ? nullptr : routine_at_pc(machine);
-        const int lines = !routine ? -1
-                                   : check_routine(machine, static_cast<int>(routine - kOverrides),
-                                                   routine->run, target_cycles);
-        if (lines < 0) {
-            rt::step_block(machine);
-        } else if (lines > 0) {
-            machine.lines_ahead = lines - 1;
-            return;
-        }
-    }
+    const TryRoutine check = [](sms::Machine& checked, const Override& routine, uint64_t target) {
+        const int number = static_cast<int>(&routine - kOverrides);
+        return check_routine(checked, number, routine.run, target);
+    };
+    run_with_routines(machine, target_cycles, check);
 }
 
 uint64_t verify_report(FILE* file) {
