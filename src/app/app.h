@@ -228,6 +228,7 @@ struct App {
     bool picking_rom() const;  // the file dialog is open
     void take_picked_rom();
     bool may_use_states();  // or a toast says why not
+    std::string quick_state_path() const;
     void save_quick_state();
     bool load_quick_state(const std::string& path);  // empty: the quick save
 
@@ -325,6 +326,7 @@ struct App {
     // menus/page_input.cpp: keys are Page::Key, places are in window pixels
     Page* top_page();  // the menu page, the run's set-up or the lobby
     void page_key(int controller, int key);
+    bool repeats(int key);  // it acts again and again while it is held
     void menu_key(int key);
     void pad_button_down(const SDL_GamepadButtonEvent& event);
     void watch_page_pads();

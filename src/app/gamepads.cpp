@@ -75,6 +75,7 @@ void pad_removed(App& app, SDL_JoystickID id) {
         SDL_Log("controller unplugged in play (%s, P%d's place): the menu opened",
                 name_of(place->gamepad), number_of(app, *place));
     }
+    app.lobby.leave(number_of(app, *place));
     SDL_CloseGamepad(place->gamepad);
     *place = {};
 

@@ -116,8 +116,7 @@ int menu_key_of(SDL_Keycode key) {
 
 void menu_key_down(App& app, const SDL_KeyboardEvent& event) {
     const int key = menu_key_of(event.key);
-    // A held key moves on and on, but chooses only once.
-    if (key < 0 || (event.repeat && (key == Menu::Select || key == Menu::Back))) return;
+    if (key < 0 || (event.repeat && !app.repeats(key))) return;
     app.menu_key(key);
 }
 

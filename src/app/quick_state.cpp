@@ -9,17 +9,21 @@ bool App::may_use_states() {
     return !game.arena.active;
 }
 
+std::string App::quick_state_path() const {
+    return data_dir + "quicksave.state";
+}
+
 void App::save_quick_state() {
     if (!may_use_states()) return;
     std::string error;
-    const bool saved = game.save_state(data_dir + "quicksave.state", &error);
+    const bool saved = game.save_state(quick_state_path(), &error);
     show_toast(saved ? std::string(tr::SAY_STATE_SAVED) : error);
 }
 
 bool App::load_quick_state(const std::string& path) {
     if (!may_use_states()) return false;
     std::string error;
-    if (!game.load_state(path.empty() ? data_dir + "quicksave.state" : path, &error)) {
+    if (!game.load_state(path.empty() ? quick_state_path() : path, &error)) {
         show_toast(error);
         return false;
     }

@@ -300,9 +300,39 @@ TEST_F(Menus, BindsKeysAndButtons) {
     expect_saved();
 }
 
+TEST_F(Menus, HeldKeysMoveAndCountButDontFlicker) {
+    const auto held = [&](SDL_Keycode key) {
+        SDL_Event event{};
+        event.type = SDL_EVENT_KEY_DOWN;
+        event.key.key = key;
+        event.key.down = event.key.repeat = true;
+        SDL_PushEvent(&event);
+        iterate();
+    };
+    app->open_menu();
+    app->open_page(Kind::Sound);
+    iterate();
+    held(SDLK_LEFT);
+    held(SDLK_LEFT);
+    EXPECT_EQ(app->settings.volume, 90);
+    held(SDLK_DOWN);
+    EXPECT_EQ(page().row, 1);
+    held(SDLK_LEFT);
+    held(SDLK_RETURN);
+    EXPECT_EQ(app->settings.fm_music, 0);
+    held(SDLK_ESCAPE);
+    EXPECT_TRUE(is_open(Kind::Sound));
+}
+
+// A message may come while the page before it still lets the game show through.
 TEST_F(Menus, MessagesWaitForTheirTurn) {
     app->open_menu();
+    app->open_page(Kind::Picture);
+    iterate();
+    input("Left");
+    EXPECT_TRUE(page().see_through);
     app->notices = {"first", "second"};
+    input("Escape");
     iterate();
     EXPECT_TRUE(is_open(Kind::Main));
     input("Escape");
@@ -374,6 +404,10 @@ TEST_F(Menus, MeetInTheLobby) {
     input("Pad=b");
     EXPECT_EQ(lobby.place_of(1), -1);
     EXPECT_TRUE(lobby.open) << "he only got up";
+    input("Pad=a");
+    EXPECT_EQ(lobby.place_of(1), 1);
+    input("Unplug=");
+    EXPECT_EQ(lobby.place_of(1), -1);
     input("Down");
     input("Right");
     EXPECT_EQ(lobby.bots, 1);

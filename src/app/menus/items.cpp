@@ -23,7 +23,13 @@ Menu::Item setting(const std::string& label, const char* icon, const std::string
     return item;
 }
 
-// A setting with `count` values from 0 on.
+Menu::Item range(const std::string& label, const char* icon, const std::string& value,
+                 std::function<void(int)> step) {
+    Menu::Item item = setting(label, icon, value, std::move(step));
+    item.is_number = true;
+    return item;
+}
+
 Menu::Item choice(const std::string& label, const char* icon, const std::string& value, int& number,
                   int count, std::function<void()> changed) {
     return setting(label, icon, value, [&number, count, changed](int by) {

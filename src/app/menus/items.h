@@ -12,6 +12,9 @@
 Menu::Item entry(const std::string& label, const char* icon, std::function<void()> choose);
 Menu::Item setting(const std::string& label, const char* icon, const std::string& value,
                    std::function<void(int)> step);
+// A number: a held key or direction steps on and on.
+Menu::Item range(const std::string& label, const char* icon, const std::string& value,
+                 std::function<void(int)> step);
 // A setting with `count` values from 0 on. `changed` may do what makes the new one work.
 Menu::Item choice(const std::string& label, const char* icon, const std::string& value, int& number,
                   int count, std::function<void()> changed = {});

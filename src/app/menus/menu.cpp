@@ -59,9 +59,12 @@ int Menu::rows_in_view() const {
 void Menu::draw(render::Renderer& renderer, int width, int height) {
     const Board board = page_board(renderer, width, height);
     spots.clear();
+    if (!text.empty()) {
+        draw_heading(board, *this, width, height, title);
+        return draw_message(board, *this);
+    }
     if (see_through) renderer.start_measuring();  // what isn't seen can still be clicked
     draw_heading(board, *this, width, height, title);
-    if (!text.empty()) return draw_message(board, *this);
 
     const int count = int(items.size());
     const int shown = rows_in_view();

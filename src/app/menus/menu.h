@@ -35,6 +35,7 @@ struct Page {
         std::string value{};  // empty: none
         bool steps = false;   // left and right change the value
         bool usable = true;
+        bool is_number = false;  // holding left or right goes on stepping
     };
 
     int row = 0;

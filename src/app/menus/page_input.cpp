@@ -86,6 +86,14 @@ void App::page_key(int controller, int key) {
         lobby_key(controller, key);
 }
 
+bool App::repeats(int key) {
+    if (key != Page::Left && key != Page::Right) return key != Page::Select && key != Page::Back;
+    if (const Menu* page = active_menu())
+        return !page->items.empty() && page->items[size_t(page->row)].is_number;
+    return run_setup.open ? run_setup.rows()[size_t(run_setup.row)].is_number
+                          : lobby.rows()[size_t(lobby.row)].is_number;
+}
+
 // The stick and a held direction work too, so directions are watched rather than taken from events.
 void App::watch_page_pads() {
     const bool listening = top_page() && capture_slot < 0;
@@ -98,8 +106,9 @@ void App::watch_page_pads() {
         if (pressed || !listening)
             place.repeat_at = now_ms() + kRepeatAfterMs;
         else if (due)
-            place.repeat_at += kRepeatEveryMs;
-        if (listening && direction >= 0 && (pressed || due)) page_key(int(i) + 1, direction);
+            place.repeat_at = now_ms() + kRepeatEveryMs;
+        if (listening && direction >= 0 && (pressed || (due && repeats(direction))))
+            page_key(int(i) + 1, direction);
     }
 }
 

@@ -139,7 +139,7 @@ Items shader_page(App& app) {
         const render::Renderer::Param& shown = app.renderer.params()[i];
         char value[16];
         std::snprintf(value, sizeof value, "%.2f", shown.value);
-        items.push_back(setting(param_label(shown), "SHADER SETTINGS", value, [&app, i](int by) {
+        items.push_back(range(param_label(shown), "SHADER SETTINGS", value, [&app, i](int by) {
             render::Renderer::Param& param = app.renderer.params()[i];
             // Whole steps from the lowest value on, so that rounding never adds up.
             const float steps = std::round((param.value - param.lowest) / param.step) + float(by);
@@ -177,12 +177,12 @@ Items screen_page(App& app) {
 Items sound_page(App& app) {
     Settings& settings = app.settings;
     return {
-        setting(tr::M_VOLUME, "VOLUME", std::to_string(settings.volume) + "%",
-                [&app](int by) {
-                    constexpr int kStep = 5;
-                    app.settings.volume = std::clamp(app.settings.volume + by * kStep, 0, 100);
-                    app.set_volume();
-                }),
+        range(tr::M_VOLUME, "VOLUME", std::to_string(settings.volume) + "%",
+              [&app](int by) {
+                  constexpr int kStep = 5;
+                  app.settings.volume = std::clamp(app.settings.volume + by * kStep, 0, 100);
+                  app.set_volume();
+              }),
         on_off(tr::M_FM_MUSIC, "SOUND", settings.fm_music),
     };
 }
@@ -222,7 +222,7 @@ Items states_page(App& app) {
         on_off(tr::M_REWIND, "REWIND", app.settings.rewind),
     };
     items[0].usable = !app.game.arena.active;
-    items[1].usable = items[0].usable && std::filesystem::exists(app.data_dir + "quicksave.state");
+    items[1].usable = items[0].usable && std::filesystem::exists(app.quick_state_path());
     return items;
 }
 
@@ -253,19 +253,21 @@ struct PageInfo {
     bool changes_picture;
 };
 
+// clang-format off
 constexpr PageInfo kPages[] = {
     // kind                title                  entries         changes what is seen
-    {Kind::Main, tr::BIND_MENU, main_page, false},
-    {Kind::Picture, tr::M_PICTURE, picture_page, true},
-    {Kind::ShaderSettings, tr::M_SHADER_SETTINGS, shader_page, true},
-    {Kind::Screen, tr::M_SCREEN, screen_page, true},
-    {Kind::Sound, tr::M_SOUND, sound_page, false},
-    {Kind::Controls, tr::M_CONTROLS, controls_page, false},
-    {Kind::Language, tr::M_LANGUAGE, language_page, false},
-    {Kind::States, tr::M_STATES, states_page, false},
-    {Kind::PackQuestion, tr::V_GOLDLEAF, pack_question, false},
-    {Kind::Message, tr::M_MESSAGE, message_page, false},
+    {Kind::Main,           tr::BIND_MENU,         main_page,      false},
+    {Kind::Picture,        tr::M_PICTURE,         picture_page,   true},
+    {Kind::ShaderSettings, tr::M_SHADER_SETTINGS, shader_page,    true},
+    {Kind::Screen,         tr::M_SCREEN,          screen_page,    true},
+    {Kind::Sound,          tr::M_SOUND,           sound_page,     false},
+    {Kind::Controls,       tr::M_CONTROLS,        controls_page,  false},
+    {Kind::Language,       tr::M_LANGUAGE,        language_page,  false},
+    {Kind::States,         tr::M_STATES,          states_page,    false},
+    {Kind::PackQuestion,   tr::V_GOLDLEAF,        pack_question,  false},
+    {Kind::Message,        tr::M_MESSAGE,         message_page,   false},
 };
+// clang-format on
 
 const PageInfo& info_of(Kind kind) {
     return *std::find_if(std::begin(kPages), std::end(kPages),
@@ -279,7 +281,7 @@ void fill(App& app, Menu& page) {
     page.changes_picture = info.changes_picture;
     if (page.kind == Kind::PackQuestion) page.text = tr::PACK_ASK;
     page.row = std::clamp(page.row, 0, std::max(int(page.items.size()) - 1, 0));
-    page.see_through = app.now_ms() < app.menu_peek_until;
+    page.see_through = info.changes_picture && app.now_ms() < app.menu_peek_until;
 }
 
 }  // namespace

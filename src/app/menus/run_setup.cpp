@@ -55,17 +55,26 @@ void RunSetup::step_value(int step) {
 std::array<Page::Row, RunSetup::kRows> RunSetup::rows() const {
     char digits[16];
     std::snprintf(digits, sizeof digits, "%06d", seed % kSeeds);
-    const auto row_of = [](tr::text label, const char* icon, const std::string& value, bool steps) {
-        return Row{label, icons::for_label(icon), value, steps};
-    };
-    return {
-        row_of(tr::R_SEED, "SEED", digits, false),
-        row_of(tr::R_NEW_SEED, "NEW SEED", "", false),
-        row_of(tr::R_STAGES, "STAGES", std::to_string(stages), true),
-        row_of(tr::R_LIVES, "LIVES", std::to_string(lives), true),
-        row_of(tr::R_START, "START", "", false),
-        row_of(tr::R_INTERLUDES, "INTERLUDES", interludes ? tr::ON : tr::OFF, true),
-    };
+    const auto icon = [](const char* label) { return icons::for_label(label); };
+    return {{
+        {.label = tr::R_SEED, .icon = icon("SEED"), .value = digits},
+        {.label = tr::R_NEW_SEED, .icon = icon("NEW SEED")},
+        {.label = tr::R_STAGES,
+         .icon = icon("STAGES"),
+         .value = std::to_string(stages),
+         .steps = true,
+         .is_number = true},
+        {.label = tr::R_LIVES,
+         .icon = icon("LIVES"),
+         .value = std::to_string(lives),
+         .steps = true,
+         .is_number = true},
+        {.label = tr::R_START, .icon = icon("START")},
+        {.label = tr::R_INTERLUDES,
+         .icon = icon("INTERLUDES"),
+         .value = interludes ? tr::ON : tr::OFF,
+         .steps = true},
+    }};
 }
 
 void RunSetup::draw(render::Renderer& renderer, int width, int height) {
