@@ -30,7 +30,7 @@ class Canvas {
         screen_.palette = line.word(2);
         screen_.pool = std::make_shared<TilePool>();
         screen_.pool->name = screen_.name;
-        colors_.assign(kPictureWidth * kPictureHeight, palette_[0]);
+        places_.assign(kPictureWidth * kPictureHeight, 0);
         letters_.assign(kColumns * kRows, 0);
     }
 
@@ -109,7 +109,7 @@ class Canvas {
     }
 
   private:
-    uint8_t& color(int x, int y) { return colors_[static_cast<size_t>(y * kPictureWidth + x)]; }
+    uint8_t& place(int x, int y) { return places_[static_cast<size_t>(y * kPictureWidth + x)]; }
 
     void put(const Picture& picture, int left, int top, bool sprites) {
         for (int y = 0; y < picture.height; y++) {
@@ -118,22 +118,26 @@ class Canvas {
                 if (picture.at(x, y) == 0 || at_x < 0 || at_x >= kPictureWidth || at_y < 0 ||
                     at_y >= kPictureHeight)
                     continue;
-                color(at_x, at_y) = palette_[picture.at(x, y) + (sprites ? kHalfPalette : 0)];
+                place(at_x, at_y) =
+                    static_cast<uint8_t>(picture.at(x, y) + (sprites ? kHalfPalette : 0));
             }
         }
     }
 
-    // A tile takes its 16 colours from one half of the palette: the half that has them all.
+    // A tile takes its 16 colours from one half of the palette. Pixels that were drawn in the other
+    // half's colours may stay when this half has the same.
     std::optional<Tile> in_half(int column, int row, size_t half) {
         Tile tile;
-        const auto begin = palette_.begin() + static_cast<long>(half * kHalfPalette),
-                   end = begin + kHalfPalette;
+        const auto begin = palette_.begin() + static_cast<long>(half * kHalfPalette);
         for (int i = 0; i < kTileSize * kTileSize; i++) {
-            const auto found = std::find(
-                begin, end,
-                color(column * kTileSize + i % kTileSize, row * kTileSize + i / kTileSize));
-            if (found == end) return std::nullopt;
-            tile[static_cast<size_t>(i)] = static_cast<uint8_t>(found - begin);
+            const size_t drawn =
+                place(column * kTileSize + i % kTileSize, row * kTileSize + i / kTileSize);
+            size_t found = drawn % kHalfPalette;
+            if (drawn / kHalfPalette != half)
+                found = static_cast<size_t>(
+                    std::find(begin, begin + kHalfPalette, palette_[drawn]) - begin);
+            if (found == kHalfPalette) return std::nullopt;
+            tile[static_cast<size_t>(i)] = static_cast<uint8_t>(found);
         }
         return tile;
     }
@@ -167,7 +171,7 @@ class Canvas {
     const std::vector<StillScreen>& earlier_;
     Palette palette_{};
     StillScreen screen_;
-    std::vector<uint8_t> colors_;
+    std::vector<uint8_t> places_;  // in the whole palette, for each pixel
     std::vector<char> letters_;
     std::map<int, int> fixed_cells_;  // by cell: the name-table word
 };
