@@ -143,40 +143,29 @@
         set     LEFT, (ix + FLAGS)
         ret
 
-; DE (1/256 pixel, signed) further to the right; AWAY counts the screens.
-        routine move_x
-        ld      l, (ix + X_FRACTION)
-        ld      h, (ix + X)
+; DE (1/256 pixel, signed) further to the right or down; AWAY and AWAY_Y count the screens.
+        .macro  move_by fraction, away
+        ld      l, (ix + \fraction)
+        ld      h, (ix + \fraction + 1)
         add     hl, de
-        ld      (ix + X_FRACTION), l
-        ld      (ix + X), h
+        ld      (ix + \fraction), l
+        ld      (ix + \fraction + 1), h
         ld      a, 0
         adc     a, a
         bit     7, d
         jr      z, 1f
         dec     a
 1:      ld      c, a
-        ld      a, (ix + AWAY)
+        ld      a, (ix + \away)
         sub     c
-        ld      (ix + AWAY), a
+        ld      (ix + \away), a
         ret
+        .endm
 
+        routine move_x
+        move_by X_FRACTION, AWAY
         routine move_y
-        ld      l, (ix + Y_FRACTION)
-        ld      h, (ix + Y)
-        add     hl, de
-        ld      (ix + Y_FRACTION), l
-        ld      (ix + Y), h
-        ld      a, 0
-        adc     a, a
-        bit     7, d
-        jr      z, 1f
-        dec     a
-1:      ld      c, a
-        ld      a, (ix + AWAY_Y)
-        sub     c
-        ld      (ix + AWAY_Y), a
-        ret
+        move_by Y_FRACTION, AWAY_Y
 
 ; The picture moved: everything but the hero goes the other way, by camera_step and up by shaft_step.
         routine shift_objects
