@@ -348,12 +348,15 @@
 
 ; Finds the block under the point x = D, y = E of the screen:
 ; HL = its tile's second byte in name_table_copy, A = that byte (bits 5 to 7: properties; solid when
-; negative). Points above the picture are free, points below it too: pits are open.
+; negative). Above the picture its top row goes on; below it all is free, for pits are open.
         routine tile_at
         ld      a, e
         cp      0xC0
-        jr      nc, 3f
-        ld      a, (scroll_y)
+        jr      c, 5f
+        cp      0xE0
+        jr      c, 3f
+        ld      e, 0
+5:      ld      a, (scroll_y)
         add     a, e
         jr      c, 1f
         cp      224

@@ -322,6 +322,16 @@
         ld      (HERO + Y_FRACTION), hl
         bit     7, d
         jr      z, land
+        ld      a, h                    ; no higher than just above the picture
+        cp      0xE0
+        jr      nc, 9f
+        cp      0xC0
+        jr      c, 9f
+        ld      hl, 0
+        ld      (HERO + SPEED_Y), hl
+        ld      h, 0xE0
+        ld      (HERO + Y_FRACTION), hl
+9:
         ; Rising: does his head hit something? He then stays up there a moment, so that low
         ; ceilings don't cut his jumps too short.
         ld      e, h
@@ -423,8 +433,13 @@
         ld      (climbing), a
 2:      ld      a, (pressed_now)
         and     0x10
-        jr      nz, 4f
-        ld      a, (camera_x + 1)       ; in the middle of it
+        jr      z, 8f
+        ld      a, (HERO + X)           ; not while he climbs through a floor
+        add     a, 8
+        ld      d, a
+        call    wall_at
+        jr      nc, 4f
+8:      ld      a, (camera_x + 1)       ; in the middle of it
         ld      e, a
         ld      a, (HERO + X)
         add     a, 8

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <random>
 
 #include "cartridge/places.h"
 #include "console/machine.h"
@@ -173,6 +174,44 @@ TEST(Cartridge, HoppingHeroLivesLongEnoughForTheArtPack) {
         EXPECT_EQ(play.byte(ram::mode), kLevelRuns);
         EXPECT_EQ(play.frame_of_mode(6, 1201), 0u) << "he dies too early";
         EXPECT_EQ(play.frame_of_mode(4, 2001), 0u) << "the level must not end";
+    }
+}
+
+// Somebody who presses anything: the game must neither lose its stack nor stay dark, and the hero
+// never gets into a wall.
+TEST(Cartridge, AnyButtonsKeepTheGameRunning) {
+    constexpr int kFrames = 2500, kMostDarkFrames = 100, kMostFramesInAWall = 30;
+    constexpr int kHeroX = 0x0C, kHeroY = 0x0E, kSolid = 0x80;
+    for (int level = 1; level <= 17; level++) {
+        SCOPED_TRACE("level " + std::to_string(level));
+        Play play("200:a 201:C023=" + std::to_string(level) + " 400:a");
+        play.run_to(cartridge_scripts::kPlaying);
+        sms::Machine& machine = *play.machine;
+        std::mt19937 random(level);
+        const bool has_ladders = level == 11 || level == 16;  // they lead through floors
+        int hold = 0;
+        int dark = 0;
+        int in_wall = 0;
+        while (machine.frames < kFrames) {
+            if (--hold <= 0) {
+                hold = 4 + random() % 40;
+                machine.pad1 = (random() % 2 ? 0x08 : random() & 0x0F) | (random() & 0x30);
+            }
+            machine.pause = random() % 1500 == 0;
+            machine.run_frame();
+            ASSERT_GE(machine.cpu.SP, ram::stack.first);
+            dark = play.display_on() ? 0 : dark + 1;
+            ASSERT_LT(dark, kMostDarkFrames) << "frame " << machine.frames;
+
+            const int x = machine.ram[(ram::objects.first + kHeroX) & 0x1FFF] + 8;
+            const int y = machine.ram[(ram::objects.first + kHeroY) & 0x1FFF] + 12;
+            const int row = (y + play.byte(ram::scroll_y)) / 8 % 28;
+            const int column = (x - machine.ram[(ram::scroll_x.first + 1) & 0x1FFF]) / 8 & 31;
+            const int entry = ram::name_table_copy.first + row * 64 + column * 2 + 1;
+            const bool solid = y < 192 && machine.ram[entry & 0x1FFF] & kSolid;
+            in_wall = solid && !has_ladders && play.byte(ram::mode) == kLevelRuns ? in_wall + 1 : 0;
+            ASSERT_LT(in_wall, kMostFramesInAWall) << "frame " << machine.frames;
+        }
     }
 }
 
