@@ -304,6 +304,18 @@ void hold_flames(const sms::Machine& machine, int screen) {
     }
 }
 
+// Early enemies that a loaded state brought along belong to the new early load.
+void adopt_enemies(const Slots& slots, uint32_t distance) {
+    EarlyLoad& early = state().early;
+    for (int i = 0; i < early.list.count; i++) {
+        EarlyLoad::Enemy& enemy = early.enemies[i];
+        if (slots[i] < 0 || enemy.slot >= 0) continue;
+        if (!is_beyond_edge(early.list.entries[i], early.direction, distance)) continue;
+        enemy = {slots[i], get(slots[i], kType), read_slot(slots[i])};
+        enemy.held[kType] = 0;
+    }
+}
+
 void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags) {
     SpawnState& s = state();
     EarlyLoad& early = s.early;
@@ -357,14 +369,7 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
                  .frame = machine.frames,
                  .list = list};
     }
-    // Early enemies that a loaded state brought along.
-    for (int i = 0; i < list.count; i++) {
-        EarlyLoad::Enemy& enemy = early.enemies[i];
-        if (slots[i] < 0 || enemy.slot >= 0) continue;
-        if (!is_beyond_edge(list.entries[i], direction, *distance)) continue;
-        enemy = {slots[i], get(slots[i], kType), load.slots[slots[i]]};
-        enemy.held[kType] = 0;
-    }
+    adopt_enemies(slots, *distance);
     z80_write(kScreenByte, static_cast<uint8_t>(screen | kLoadNow));
     s.load = load;
     s.stats.loads++;
