@@ -830,7 +830,9 @@
 8:      ld      a, c
         ld      hl, rig_poses
         rst     0x10
-        xor     a
+        ld      a, (frame_counter)
+        rrca
+        and     1
 9:      rst     0x10
         jp      3f
 7:      ld      a, (punch_time)
