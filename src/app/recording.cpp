@@ -115,26 +115,28 @@ void Recording::add_game_sound(const std::vector<int16_t>& samples, uint64_t cou
 
 bool write_wav(const std::string& path, const std::vector<int16_t>& samples) {
     const auto size = uint32_t(samples.size() * sizeof samples[0]);
-    std::vector<uint8_t> header;
-    const auto tag = [&](const char* text) { header.insert(header.end(), text, text + 4); };
+    std::vector<uint8_t> bytes;
+    const auto tag = [&](const char* text) { bytes.insert(bytes.end(), text, text + 4); };
     tag("RIFF");
-    append_u32(header, size + 36);
+    append_u32(bytes, size + 36);
     tag("WAVE");
     tag("fmt ");
-    append_u32(header, 16);
-    append_u16(header, 1);  // plain samples
-    append_u16(header, 2);  // channels
-    append_u32(header, kSoundRate);
-    append_u32(header, kSoundRate * 4);
-    append_u16(header, 4);   // bytes of one moment
-    append_u16(header, 16);  // bits of one sample
+    append_u32(bytes, 16);
+    append_u16(bytes, 1);  // plain samples
+    append_u16(bytes, 2);  // channels
+    append_u32(bytes, kSoundRate);
+    append_u32(bytes, kSoundRate * 4);
+    append_u16(bytes, 4);   // bytes of one moment
+    append_u16(bytes, 16);  // bits of one sample
     tag("data");
-    append_u32(header, size);
+    append_u32(bytes, size);
+
+    const auto* sound = reinterpret_cast<const uint8_t*>(samples.data());
+    bytes.insert(bytes.end(), sound, sound + size);
 
     FILE* file = open_write_temp(path);
     if (!file) return false;
-    std::fwrite(header.data(), 1, header.size(), file);
-    std::fwrite(samples.data(), 1, size, file);
+    std::fwrite(bytes.data(), 1, bytes.size(), file);
     return commit_write_temp(file, path);
 }
 

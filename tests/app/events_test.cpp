@@ -74,6 +74,7 @@ class Events : public testing::Test {
 
     TempFolder folder;
     std::unique_ptr<App> app = std::make_unique<App>();
+    Rumbled first, second;  // closing a gamepad tells it to be still
 };
 
 TEST_F(Events, FunctionKeysChangeThePictureOnceForEachPress) {
@@ -206,7 +207,6 @@ TEST_F(Events, DroppedFilesAreStatesOrRoms) {
 }
 
 TEST_F(Events, GamepadsRumbleWithTheStrongestSound) {
-    Rumbled first, second;
     plug_in(&first);
     plug_in(&second);
     app->settings.rumble[1] = 0;

@@ -75,7 +75,9 @@ TEST_F(DrawnPicture, ClosesAndOpensOnTheTitleWithItsMusicFromTheStart) {
     while (again.size() < first_time.size()) {
         iterate(1);
         again.push_back(notes());
-        if (again.size() == 5) EXPECT_EQ(picture().at(128, 96), rgba(0, 0, 0)) << "still black";
+        if (again.size() == 5) {
+            EXPECT_EQ(picture().at(128, 96), rgba(0, 0, 0)) << "still black";
+        }
     }
     EXPECT_EQ(again, first_time);
     EXPECT_EQ(app->iris, Iris::None);

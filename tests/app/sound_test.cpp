@@ -118,7 +118,9 @@ TEST(PlayedSound, FadesWhenTheGameStopsAndGoesOn) {
             app->feed_game_sound();
         }
         device.play_until(frame / kConsoleRate);
-        if (frame == 119) EXPECT_EQ(device.last, 0);
+        if (frame == 119) {
+            EXPECT_EQ(device.last, 0);
+        }
     }
     EXPECT_EQ(device.last, kLoud);
     EXPECT_EQ(app->sound_feed.underruns, 1);
