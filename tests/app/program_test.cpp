@@ -133,6 +133,15 @@ TEST_F(Program, QuitsFromTheTitleBehindTheClosingPicture) {
         << "39 refreshes, or 650 ms, after the choice";
 }
 
+TEST_F(Program, FillsTheScreenWithAWindowAndComesBack) {
+    set("TB_FS_BORDERLESS", "1");
+    set("TB_RECORD_FRAMES", "20");
+    set("TB_SCRIPT", "5:F11,12:F11");
+    ASSERT_EQ(run(""), 0) << output;
+    EXPECT_THAT(output, HasSubstr("fullscreen: a borderless window, "));
+    EXPECT_THAT(output, HasSubstr("fullscreen: off (the borderless window back to 320x240)"));
+}
+
 // Recording goes on without what fails, and says so once.
 TEST_F(Program, RecordsWhatItCan) {
     set("TB_RECORD", folder.path("rec"));
