@@ -38,8 +38,10 @@ void move_everything(render::Frame& frame) {
     paint(frame, {static_cast<int>(frame.number % 200), 170, 8, 8}, kSceneCell | frame.number);
 }
 
-void measure(gfx::Device* device, render::Renderer& renderer, int scene_scale) {
+void measure(gfx::Device* device, render::Renderer& renderer, bool art, int scene_scale) {
     Lake lake;
+    lake.frame->pack_on = art;
+    if (!art) lake.frame->backdrop = nullptr;
     lake.frame->line_motion.fill(1);
     lake.frame->camera_step = {1, 0};
     const render::View view{.aspect = 16.0f / 9, .scene_scale = scene_scale};
@@ -59,9 +61,9 @@ void measure(gfx::Device* device, render::Renderer& renderer, int scene_scale) {
         device->present();
         device->finish();
     }
-    std::printf("%-8s scene scale %d: %6.1f pictures a second, %5.1f ms of the processor each\n",
-                device->name(), scene_scale, kPictures * 1000 / (clock_ms() - clock),
-                (processor_ms() - processor) / kPictures);
+    std::printf("%-8s %-18s scale %d: %6.1f pictures a second, %5.1f ms of the processor each\n",
+                device->name(), art ? "remastered" : "console's colours", scene_scale,
+                kPictures * 1000 / (clock_ms() - clock), (processor_ms() - processor) / kPictures);
 }
 
 }  // namespace
@@ -76,7 +78,9 @@ int main() {
             std::fprintf(stderr, "no picture: %s\n", error.c_str());
             return 1;
         }
-        for (const int scale : {1, 3}) measure(gpu.device, renderer, scale);
+        for (const bool art : {false, true}) {
+            for (const int scale : {1, 3}) measure(gpu.device, renderer, art, scale);
+        }
         renderer.shutdown();
     }
     return 0;

@@ -74,6 +74,8 @@ bool Scene::init(gfx::Device* device, const ScreenQuad* quad, PassTimer* timer,
     const char* scene = switches().composite_old ? "composite_old" : "composite";
     composite_ = gfx::make_pipeline(device, ScreenQuad::pipeline(scene), error);
     if (!composite_) return false;
+    plain_composite_ = gfx::make_pipeline(device, ScreenQuad::pipeline("composite_plain"), error);
+    if (!plain_composite_) return false;
     skydist_ = gfx::make_pipeline(device, ScreenQuad::pipeline("skydist"), error);
     if (!skydist_) return false;
     const gfx::PipelineDesc sprite{
@@ -227,7 +229,8 @@ void Scene::draw_composite(gfx::Texture* to, const View& view, const Look& look,
     const gfx::Texture* backdrops = scenery_.current().texture.get();
     timer_->begin(device_);
     device_->begin_pass(to, nullptr, kBlack, false);
-    device_->use_pipeline(composite_.get());
+    const bool plain = !frame_.pack_on && !backdrops && view.effect == View::kFlat;
+    device_->use_pipeline(plain ? plain_composite_.get() : composite_.get());
     device_->set_texture("uCanvas", canvas_.texture());
     device_->set_texture("uCanvasHi", scale_ == 2 ? hi_canvas_.texture() : canvas_.texture());
     device_->set_texture("uSprites", figures_.get());

@@ -57,6 +57,7 @@ class Scene {
     const ScreenQuad* quad_ = nullptr;
     PassTimer* timer_ = nullptr;
     gfx::OwnedPipeline composite_;
+    gfx::OwnedPipeline plain_composite_;  // for frames without art, backdrops and 3-D
     gfx::OwnedPipeline skydist_;
     gfx::OwnedPipeline sprite_;
 

@@ -80,6 +80,7 @@ TEST(Programs, KeepTheirInterface) {
     const Case cases[] = {
         // program           vertex  fragment  textures
         {"composite",             0,     2468,        5},
+        {"composite_plain",       0,     2468,        5},
         {"composite_old",         0,     2468,        5},
         {"copy",                  0,       36,        1},
         {"skydist",               0,       16,        2},

@@ -58,6 +58,17 @@ layout(set = 3, binding = 0, std140) uniform FragUniforms {
 layout(location = 0) in vec2 vUV;
 layout(location = 0) out vec4 oColour;
 
+// Frames in the console's own colours, without backdrops and 3-D, need little of what stands here. The
+// compiler then leaves the rest out, which makes a large difference for software renderers.
+#ifdef COMPOSITE_PLAIN
+const bool RICH = false;
+#else
+const bool RICH = true;
+#endif
+
+bool remastered() { return RICH && uMegaDrive > 0.5; }
+int effect() { return RICH ? uFx : 0; }
+
 // Flags of a canvas cell. SCENE with MIX_A and MIX_B but not OPEN is an item, drawn like a sprite.
 const int SCENE = 128;  // without it the backdrop shows
 const int FRONT = 64;   // covers sprites
@@ -164,12 +175,12 @@ bool shadow(vec2 p, vec2 sprite_place) {
 // The colour at p for one eye. *exact: it has its final colour already.
 vec3 shade(vec2 p, float eye, out bool exact) {
     exact = false;
-    float wave = p.y >= uWaterY + 8.0 ? wave_of_row(floor(p.y)) : 0.0;
+    float wave = RICH && p.y >= uWaterY + 8.0 ? wave_of_row(floor(p.y)) : 0.0;
     float shift = 2.5 * uStrength * eye;
 
     vec2 place = p;
     int flags = flags_at(p);
-    if (eye != 0.0) {
+    if (RICH && eye != 0.0) {
         vec2 seen = p - vec2(shift * depth(flags), 0.0);
         int there = flags_at(seen);
         if (depth(there) == depth(flags)) {
@@ -189,14 +200,14 @@ vec3 shade(vec2 p, float eye, out bool exact) {
     bool open = !scene || has(flags, OPEN);
     bool pool = scene && has(flags, OPEN) && has(flags, POOL);
     Mixed colour = plain(cell.colour);
-    if (uBdN > 0 && open && (!pool || has(flags, OTHER))) {
+    if (RICH && uBdN > 0 && open && (!pool || has(flags, OTHER))) {
         bool other = scene && has(flags, OTHER);
         // The surface itself still belongs to what is above the water.
         bool surface = scene && !other && p.y < uWaterY + 8.0;
         bool wet = p.y >= uWaterY && !surface;
         colour = backdrop(p - vec2(0.5 * shift - wave, 0.0), cell.colour, other, wet);
         // Against a dark sky the edge of a bright one frays out into the fill colour.
-        if (!other && uMegaDrive > 0.5 && frays(p)) colour = plain(uFill);
+        if (!other && remastered() && frays(p)) colour = plain(uFill);
         vec4 drop = weather(p - vec2(0.3 * shift, 0.0));
         if (drop.a > 0.5) colour = plain(drop.rgb);
         if (scene && has(flags, MIX_A) && has(flags, MIX_B)) {
@@ -214,11 +225,11 @@ vec3 shade(vec2 p, float eye, out bool exact) {
     bool item = !shown && solid && has(flags, MIX_A) && has(flags, MIX_B);
     vec3 c = colour.a;
     if (!shown && solid && has(flags, MIX_A) && has(flags, OTHER)) return c;
-    if (!behind && !shown && !item && uMegaDrive > 0.5 && darkest(c) < 0.92) c *= uField;
+    if (!behind && !shown && !item && remastered() && darkest(c) < 0.92) c *= uField;
     if ((item || shown) && brightest(c) < 0.02) return c;
 
     if (behind) {
-        if (uFx != 0 && !pool && shadow(p, sprite_place)) colour = shaded(colour, 0.64);
+        if (effect() != 0 && !pool && shadow(p, sprite_place)) colour = shaded(colour, 0.64);
         colour = graded(colour);
         exact = is_mixed(colour);
         c = flat_colour(colour);
@@ -234,7 +245,7 @@ vec3 shade(vec2 p, float eye, out bool exact) {
 void main() {
     vec2 p = uView.xy + vUV * uView.zw;
     half_pixel = 0.5 * vec2(uPhase.y, abs(dFdy(p.y)));
-    bool red_cyan = uFx == 2;
+    bool red_cyan = effect() == 2;
 
     // Where the canvas moves, a target pixel may cover two different cells across, down or both. The
     // samples lie in the middle of each part.
@@ -268,7 +279,7 @@ void main() {
         float eye = red_cyan ? (is_second.x ? 1.0 : -1.0) : uEye;
         bool exact;
         vec3 colour = shade(p, eye, exact);
-        if (uMegaDrive > 0.5 && !exact) colour = levels(colour);
+        if (remastered() && !exact) colour = levels(colour);
         vec2 part = mix(1.0 - share, share, vec2(is_second));
         vec3 weight = vec3(part.x * part.y);
         if (red_cyan) {

@@ -30,13 +30,13 @@ vec3 grade(vec3 c) {
 
 // The backdrop takes the grade.
 Mixed graded(Mixed m) {
-    if (uMegaDrive < 0.5) return m;
+    if (!remastered()) return m;
     return Mixed(grade(levels(m.a)), grade(levels(m.b)), m.share);
 }
 
 // The scene takes the tint, but for what is nearly white, and then the grade; sprites only the tint.
 vec3 tinted(vec3 c, vec2 p, bool with_grade) {
-    if (uMegaDrive < 0.5) return c;
+    if (!remastered()) return c;
     vec4 tint = dither_threshold(p) < uTintMix ? uTintB : uTint;
     vec3 result = levels(darkest(c) < 0.92 ? mix(c, tint.rgb, tint.a) : c);
     return with_grade ? grade(result) : result;
@@ -45,7 +45,7 @@ vec3 tinted(vec3 c, vec2 p, bool with_grade) {
 // Room lights raise the colours by whole levels, ring by ring. On the backdrop the rings' edges are
 // dithered; the scene in front gets a share of the light.
 vec3 lit_up(vec3 c, vec2 p, bool far) {
-    if (uMegaDrive < 0.5) return c;
+    if (!remastered()) return c;
     vec2 texel = floor(p * uHiScale);
     bool odd = mod(texel.x + texel.y, 2.0) > 0.5;
     vec2 middle = (texel + 0.5) / uHiScale;
@@ -71,7 +71,7 @@ vec3 lit_up(vec3 c, vec2 p, bool far) {
 
 // The wings get darker towards their ends, dithered between two levels.
 vec3 vignetted(vec3 c, vec2 p) {
-    if (uVignette <= 0.0 || uMegaDrive < 0.5) return c;
+    if (uVignette <= 0.0 || !remastered()) return c;
     float out_left = -p.x / max(-uView.x, 1.0);
     float out_right = (p.x - 256.0) / max(uView.x + uView.z - 256.0, 1.0);
     float outwards = min(max(out_left, out_right), 1.0);
