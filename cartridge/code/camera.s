@@ -346,6 +346,15 @@
         ld      (screen_column), a
         ret
 
+; A = x in the map of the picture's column D, carry: on the next screen. The picture stands at whole pixels,
+; where the camera's fraction counts as one more.
+        .macro  map_x_of_d
+        ld      a, (camera_x)
+        neg                             ; carry unless it was 0
+        ld      a, (camera_x + 1)
+        adc     a, d
+        .endm
+
 ; Finds the block under the point x = D, y = E of the screen:
 ; HL = its tile's second byte in name_table_copy, A = that byte (bits 5 to 7: properties; solid when
 ; negative). Above the picture its top row goes on; below it all is free, for pits are open.
@@ -368,8 +377,7 @@
         add     hl, hl
         add     hl, hl
         add     hl, hl                  ; name_table_copy + 64 x row
-        ld      a, (camera_x + 1)
-        add     a, d
+        map_x_of_d
         rrca
         rrca
         and     0x3E
@@ -387,8 +395,7 @@
         ld      a, (in_shaft)
         or      a
         jr      nz, 1f
-        ld      a, (camera_x + 1)
-        add     a, d
+        map_x_of_d
         ld      l, a
         ld      a, (camera_x + 2)
         adc     a, 0

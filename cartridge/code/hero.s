@@ -134,10 +134,11 @@
         ld      a, (riding)
         cp      BIKE
         call    z, crash
+        ld      a, (scroll_x + 1)
+        neg
+        ld      e, a
         ld      a, (HERO + SPEED_X + 1)
         rla
-        ld      a, (camera_x + 1)
-        ld      e, a
         jr      c, 5f
         ld      a, d                    ; his right side up to the wall's left one
         add     a, e
@@ -439,7 +440,8 @@
         ld      d, a
         call    wall_at
         jr      nc, 4f
-8:      ld      a, (camera_x + 1)       ; in the middle of it
+8:      ld      a, (scroll_x + 1)       ; in the middle of it
+        neg
         ld      e, a
         ld      a, (HERO + X)
         add     a, 8
@@ -725,7 +727,8 @@
 
 ; What was in the block: C = its number, D, E = where it was hit.
         routine open_block
-        ld      a, (camera_x + 1)
+        ld      a, (scroll_x + 1)
+        neg
         ld      b, a
         ld      a, d
         add     a, b

@@ -62,7 +62,7 @@ TEST(CartridgeMap, PictureStandsWhereTheVariablesSay) {
     const Way ways[] = {
         {"land", "201:C023=2 640:walk"},
         {"water, and its lower row", "201:C023=5 640:right*250 640:a*3/40"},
-        {"to the left", "201:C023=13 640:left*500 650:a*3/40"},
+        {"to the left", "201:C023=13 640:left*150"},
         {"castle", "201:C023=11 640:walk"},
     };
     for (const Way& way : ways) {

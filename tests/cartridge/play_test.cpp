@@ -206,7 +206,7 @@ TEST(Cartridge, AnyButtonsKeepTheGameRunning) {
             const int x = machine.ram[(ram::objects.first + kHeroX) & 0x1FFF] + 8;
             const int y = machine.ram[(ram::objects.first + kHeroY) & 0x1FFF] + 12;
             const int row = (y + play.byte(ram::scroll_y)) / 8 % 28;
-            const int column = (x - machine.ram[(ram::scroll_x.first + 1) & 0x1FFF]) / 8 & 31;
+            const int column = (x - machine.ram[(ram::scroll_x.first + 1) & 0x1FFF]) >> 3 & 31;
             const int entry = ram::name_table_copy.first + row * 64 + column * 2 + 1;
             const bool solid = y < 192 && machine.ram[entry & 0x1FFF] & kSolid;
             in_wall = solid && !has_ladders && play.byte(ram::mode) == kLevelRuns ? in_wall + 1 : 0;

@@ -27,7 +27,7 @@ struct Game {
     int kind(int x, int y) const {
         if (y < 0 || y >= kScreenHeight) return 0;
         const int row = (y + byte(ram::scroll_y.first)) / 8 % kNameTableRows;
-        const int column = (x - byte(ram::scroll_x.first + 1)) / 8 & 31;
+        const int column = (x - byte(ram::scroll_x.first + 1)) >> 3 & 31;
         return byte(ram::name_table_copy.first + row * 64 + column * 2 + 1) >> 5;
     }
     bool solid(int x, int y) const { return kind(x, y) >= 4; }
