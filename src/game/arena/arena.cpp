@@ -38,7 +38,7 @@ const std::array<const char*, 9> Arena::kStageNames = {
 
 bool Arena::begin(sms::Machine&, const std::vector<uint8_t>&, uint32_t, const Who*,
                   std::string* err) {
-    if (err) *err = tr::SAY_ARENA_FAILED;
+    if (err) *err = tr::fill(tr::SAY_NOT_YET, {{"mode", tr::MODE_ARENA}});
     return false;
 }
 
