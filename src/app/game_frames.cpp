@@ -108,7 +108,6 @@ void App::follow_settings() {
     apply_picture_options();
     options_key = picture_options_key();
     game.arena.shake = settings.shake != 0;
-    game.show_timer = settings.run_timer != 0;
     game.rewind_on = settings.rewind != 0;
     game.food_choice = settings.food;
     game.set_fm(settings.fm_music != 0);

@@ -65,7 +65,7 @@ const render::ArtPack* App::chosen_pack() const {
 std::string App::picture_options_key() const {
     std::string key;
     for (const int part : {int(art_in_use()), settings.widescreen, settings.hud, settings.fx3d,
-                           settings.art, settings.run_seed_hud}) {
+                           settings.art, settings.run_seed_hud, settings.run_timer}) {
         key += std::to_string(part);
     }
     return key + "," + std::to_string(picture_width()) + "|" + settings.language;
@@ -78,6 +78,7 @@ void App::apply_picture_options() {
     options.pack = chosen_pack();
     options.hud = settings.hud != 0;
     options.show_seed = settings.run_seed_hud != 0;
+    game.show_timer = settings.run_timer != 0;
     options.shake = render::g_shake_on = settings.shake != 0;
     options.shadows = settings.fx3d != 0;
     game.wide_width = picture_width();

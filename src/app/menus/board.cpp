@@ -31,9 +31,8 @@ void Board::text_right(float right, float y, uint32_t colour, const std::string&
 }
 
 void Board::outlined_text(float x, float y, uint32_t colour, const std::string& text) const {
-    for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}, {1, 1}}) {
-        this->text(x + float(right), y + float(down), colours::kBlack, text);
-    }
+    for (int i = 0; i < 9; i++)
+        this->text(x + float(i % 3 - 1), y + float(i / 3 - 1), colours::kBlack, text);
     this->text(x, y, colour, text);
 }
 

@@ -68,7 +68,7 @@ void draw_values(const Corners& corners, const Hud& hud) {
     }
     for (const std::string& line : {hud.timer, hud.notice}) {
         if (line.empty()) continue;
-        corners.outlined_text(right - width_of(line), y, colours::kQuiet, line);
+        corners.outlined_text(right - width_of(line), y, colours::kText, line);
         y += 12;
     }
 }
