@@ -283,6 +283,7 @@ struct App {
     render::View make_view(int height, float phase);
     gfx::Texture* picture_target(int* width, int* height);
     void draw_overlays(int width, int height);
+    bool page_covers_game();
     void draw_game_overlay(int width, int height);
     void draw_rom_screen(int width, int height);
     bool on_rom_button(float x, float y) const;

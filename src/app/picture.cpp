@@ -201,8 +201,13 @@ void App::draw_mode_badge(int width, int height) {
                settings.enhanced != 0 ? tr::V_REMASTERED : tr::V_ORIGINAL, text, opacity);
 }
 
+// Values under a page would only make it harder to read.
+bool App::page_covers_game() {
+    return top_page() && now_ms() >= menu_peek_until;
+}
+
 void App::draw_game_overlay(int width, int height) {
-    if (!have_game || !game.built || iris == Iris::Closing) return;
+    if (!have_game || !game.built || iris == Iris::Closing || page_covers_game()) return;
     const render::Frame::Hud& hud = game.built->hud_record;
     const bool arena_needs_it = hud.arena.playing || hud.arena.over || hud.arena.countdown >= 0 ||
                                 !hud.arena.winner.empty();
@@ -212,13 +217,15 @@ void App::draw_game_overlay(int width, int height) {
 
 void App::draw_small_texts(int width, int height) {
     const float scale = ui_scale(height);
-    if (settings.show_fps != 0) {
+    if (settings.show_fps != 0 && !page_covers_game()) {
         char number[16];
         std::snprintf(number, sizeof number, "%.0f", fps);
         const std::string text = tr::fill(tr::N_FPS, {{"n", number}});
-        renderer.draw_rect(4, 4, render::glyph::text_width(text, scale) + 8, 10 * scale,
+        // At the bottom: the HUD has the upper corners.
+        const float y = float(height) - 4 - 10 * scale;
+        renderer.draw_rect(4, y, render::glyph::text_width(text, scale) + 8, 10 * scale,
                            0x00000090);
-        draw_line(renderer, 8, scale + 4, scale, kLightGreen, text);
+        draw_line(renderer, 8, y + scale, scale, kLightGreen, text);
     }
     if (now_ms() < toast_until) draw_toast(width, height, scale);
 }
