@@ -148,7 +148,6 @@ struct App {
     bool window_hidden = false;
     bool hidden_logged = false;
     bool no_target = false;  // the window took no picture the last time
-    bool picker_key_held = false;
     double opened_at = -1;  // seconds; -1 once the window needs no more help to the front
     int front_asks = 0;
 
@@ -187,7 +186,6 @@ struct App {
     // start.cpp, loop.cpp, quit.cpp
     void iterate();
     bool plays();  // the game runs, rather than waiting for the player
-    void ask_for_rom();
     void watch_window();
     void bring_to_front(bool in_front);
     void idle();

@@ -201,6 +201,7 @@ void function_key_down(App& app, SDL_Keycode key) {
 }
 
 void game_key_down(App& app, const SDL_KeyboardEvent& key) {
+    if (!app.have_game && key.scancode == SDL_SCANCODE_RETURN) return app.open_rom_picker();
     int slot = app.key_slot(key.scancode);
     const bool other_original =
         key.scancode == SDL_SCANCODE_GRAVE || key.scancode == SDL_SCANCODE_F9;

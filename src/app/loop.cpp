@@ -85,7 +85,6 @@ void App::iterate() {
     if (!script.empty()) script.play(frame_count, window);
     handle_events();
     take_picked_rom();
-    ask_for_rom();
     watch_page_pads();
     if (std::exchange(menu_request, false)) open_menu();
     watch_window();
@@ -108,14 +107,6 @@ void App::iterate() {
     draw_picture();
     count_iteration();
     wait_for_next();
-}
-
-// Return opens the file dialog while there is nothing to play; a held key opens it once.
-void App::ask_for_rom() {
-    const bool down = script.keyboard_state()[SDL_SCANCODE_RETURN];
-    if (down && !picker_key_held && !have_game && !picking_rom() && !active_menu())
-        open_rom_picker();
-    picker_key_held = down;
 }
 
 void App::watch_window() {
