@@ -59,6 +59,9 @@
         ret
 
         label   new_game
+        ld      hl, (title_count)       ; the moment of the press decides on luck
+        set     0, l
+        ld      (random_seed), hl
         ld      a, 3
         ld      (lives), a
         xor     a
@@ -80,6 +83,8 @@
 
 ; Mode 2: a level plays itself until somebody presses a button.
         routine demo_mode
+        ld      hl, 1
+        ld      (random_seed), hl
         ld      a, 2
         ld      (level), a
         call    wait_frame
@@ -112,19 +117,56 @@
         ld      (mode), a
         ret
 
-        routine demo_pad                ; runs, jumps now and then, punches
+; Runs to the right, jumps over what is in the way, and boxes now and then.
+        routine demo_pad
         ld      a, 0x08
         ld      (held_1), a
         ld      a, (frame_counter)
         and     0x3F
-        ld      c, 0x10
-        cp      10
-        jr      z, 1f
-        ld      c, 0x20
         cp      40
-        jr      z, 1f
+        ld      c, 0x20
+        jr      z, 5f
         ld      c, 0
-1:      ld      a, c
+        ld      a, (hero_on_ground)
+        cp      4
+        jr      nz, 5f
+        ld      a, (objects + X)        ; no ground ahead?
+        add     a, 18
+        ld      d, a
+        ld      a, (objects + Y)
+        add     a, 26
+        ld      e, a
+        push    de
+        call    tile_at
+        pop     de
+        rla
+        jr      nc, 4f
+        ld      a, e                    ; a wall?
+        sub     10
+        ld      e, a
+        call    tile_at
+        rla
+        jr      c, 4f
+        ld      ix, FIRST_ENEMY         ; a creature?
+        ld      b, 10
+1:      ld      a, (ix + TYPE)
+        or      a
+        jr      z, 2f
+        ld      a, (ix + AWAY)
+        or      a
+        jr      nz, 2f
+        ld      a, (objects + X)
+        cpl
+        add     a, (ix + X)
+        sub     16
+        cp      24
+        jr      c, 4f
+2:      ld      de, 32
+        add     ix, de
+        djnz    1b
+        jr      5f
+4:      ld      c, 0x10
+5:      ld      a, c
         ld      (pressed_now), a
         ret
 
