@@ -1,8 +1,8 @@
 // recording.h: what the program writes for its developers: a movie, its sound, numbered pictures.
 //
 // TB_RECORD=NAME runs the program on a simulated clock, one refresh after the other, as fast or as
-// slow as the machine can, and leaves NAME.mp4 and NAME.wav. TB_SHOT_SEQ=FIRST:COUNT[:FOLDER]
-// writes PNG pictures; it works with and without TB_RECORD.
+// slow as the machine can, and leaves NAME.wav and, with the program ffmpeg installed, NAME.mp4.
+// TB_SHOT_SEQ=FIRST:COUNT[:FOLDER] writes PNG pictures; it works with and without TB_RECORD.
 #pragma once
 
 #include <cstdint>
