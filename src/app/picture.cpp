@@ -91,6 +91,7 @@ bool App::wants_new_picture(int divisor) {
 float App::frame_phase(int divisor) const {
     if (divisor != 1 || !pacing.smoothing()) return 1;
     if (fast_forward && !switches().smooth_fast_forward) return 1;
+    if (!game_step) return drawn_alpha;  // nothing moves, and nothing must step back
     const int refreshes = fast_forward ? 0 : pacing.refreshes_per_frame();
     const double period = refreshes > 0 ? refreshes / double{pacing.display_hz} : 1 / kConsoleRate;
     double phase = refreshes > 0 ? std::min(1.0, double(pacing.refresh_phase + 1) / refreshes)

@@ -98,6 +98,22 @@ TEST_F(DrawnPicture, IsShownTwiceAtTheOriginalRateOnAFastScreen) {
     EXPECT_EQ(app->draw_count, drawn + 20);
 }
 
+TEST_F(DrawnPicture, StandsStillWhileTheGameWaits) {
+    app->settings.vsync = 1;
+    app->settings.smooth = 2;
+    for (const float hz : {120.0f, 144.0f}) {
+        app->record.record_hz = hz;
+        app->pacing.set_display_hz(hz);
+        iterate(5);
+        while (app->drawn_alpha < 0.7f) iterate(1);
+        const float before = app->drawn_alpha;
+        app->run_setup.open = true;
+        iterate(2);
+        EXPECT_EQ(app->drawn_alpha, before) << hz;
+        app->run_setup.open = false;
+    }
+}
+
 TEST_F(DrawnPicture, IsAsWideAsThePlayerWants) {
     struct Case {
         int widescreen;
