@@ -40,8 +40,8 @@ class Menus : public testing::Test {
         std::string error;
         ASSERT_NE(gpu.device, nullptr) << gpu.error;
         ASSERT_TRUE(app->renderer.init(gpu.device, &error)) << error;
-        app->have_game = app->game.load(cartridge_image(), &error);
-        ASSERT_TRUE(app->have_game) << error;
+        ASSERT_TRUE(app->game.load(cartridge_image(), &error)) << error;
+        app->rom_loaded();
         app->apply_shader();
     }
     ~Menus() override {

@@ -32,7 +32,6 @@ inline constexpr uint32_t kPanel = 0x000000B0;  // behind a value over the game
 
 constexpr int kBoardWidth = 320;
 constexpr int kBoardHeight = 180;
-constexpr float kTextHeight = 8;  // accents stand up to 3 pixels above it, tails 1 below
 
 enum class Direction { Up, Down, Left, Right };
 

@@ -31,8 +31,8 @@ void draw_message(const Board& board, Menu& page) {
         const float width = width_of(page.items[i].label) + 32;
         const float x = (kBoardWidth - width) / 2;
         if (chosen) board.rect(x, y, width, kRowHeight, colours::kChosen);
-        board.text_centred(kBoardWidth / 2, y + 4, chosen ? colours::kWhite : colours::kText,
-                           page.items[i].label);
+        board.text_centred(kBoardWidth / 2, y + kTextInRow,
+                           chosen ? colours::kWhite : colours::kText, page.items[i].label);
         add_spot(board, page, x, y, width, kRowHeight, i, Page::Select);
     }
 }

@@ -1,6 +1,6 @@
 #include "app/menus/rows.h"
 
-#include <algorithm>
+#include <cmath>
 
 #include "render/renderer.h"
 #include "text/texts.h"
@@ -58,7 +58,7 @@ void draw_row(const Board& board, Page& page, int index, const Page::Row& row, f
     const uint32_t text_colour = !row.usable ? colours::kOff
                                  : chosen    ? colours::kWhite
                                              : colours::kText;
-    const float text_y = y + (height - kTextHeight) / 2;
+    const float text_y = y + kTextInRow - std::ceil((kRowHeight - height) / 2);
     add_spot(board, page, kRowLeft, y, kRowWidth, height, index, Page::Select);
     const float room = kValueRight - kLabelX;
     const std::string label = cut_to(row.label, room);
@@ -69,7 +69,7 @@ void draw_row(const Board& board, Page& page, int index, const Page::Row& row, f
     const float value_x = kValueRight - width_of(value);
     board.text(value_x, text_y, chosen || !row.usable ? text_colour : colours::kQuiet, value);
     if (!chosen || !row.steps) return;
-    const float middle = y + height / 2 - 1;
+    const float middle = text_y + 3;
     board.arrow(value_x - 7, middle, Direction::Left, colours::kHeading);
     board.arrow(kValueRight + 6, middle, Direction::Right, colours::kHeading);
     add_spot(board, page, value_x - kArrowRoom, y, kArrowRoom + width_of(value) / 2, height, index,

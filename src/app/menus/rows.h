@@ -8,6 +8,7 @@ constexpr float kRowLeft = 10;
 constexpr float kRowWidth = kBoardWidth - 2 * kRowLeft;
 constexpr float kFirstRow = 26;  // below the heading
 constexpr float kRowHeight = 16;
+constexpr float kTextInRow = 5;           // letters are 7 high; accents stand up to 3 above them
 constexpr float kLabelX = kRowLeft + 28;  // right of the icon
 constexpr float kValueRight = kRowLeft + kRowWidth - 12;
 constexpr float kBetween = 14;  // least room between label and value: the arrow stands there

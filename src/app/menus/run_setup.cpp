@@ -91,8 +91,8 @@ void RunSetup::draw(render::Renderer& renderer, int width, int height) {
     constexpr float kAdvance = 9;
     const std::string& digits = shown[kSeed].value;
     const float x = kValueRight - width_of(digits) + float(digit) * kAdvance;
-    board.rect(x - 1, place(kSeed) + 2, kAdvance, 12, colours::kHeading);
-    board.text(x, place(kSeed) + 4, colours::kBlack, digits.substr(size_t(digit), 1));
+    board.rect(x - 1, place(kSeed) + 3, kAdvance, 11, colours::kHeading);
+    board.text(x, place(kSeed) + kTextInRow, colours::kBlack, digits.substr(size_t(digit), 1));
 }
 
 void App::start_run() {
