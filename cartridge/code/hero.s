@@ -842,7 +842,25 @@
         or      a
         ld      hl, punch_poses
         jr      nz, 1f
-        ld      a, (hero_on_ground)
+        ld      a, (climbing)
+        or      a
+        jr      z, 10f
+        ld      a, (HERO + Y)           ; a new grip every 8 pixels
+        call    every_eighth
+        ld      hl, climb_poses
+        rst     0x10
+        jr      3f
+10:     ld      a, (swimming)
+        or      a
+        jr      z, 11f
+        ld      a, (frame_counter)      ; a stroke every 16 frames
+        call    every_eighth
+        add     a, c
+        add     a, c
+        ld      hl, swim_poses
+        rst     0x10
+        jr      3f
+11:     ld      a, (hero_on_ground)
         cp      3
         ld      hl, air_poses
         jr      c, 1f
@@ -896,6 +914,17 @@
         .word   bike_first_pose, bike_second_pose
         routine punch_poses
         .word   punch_right_pose, punch_left_pose
+        routine every_eighth            ; A = 0 or 1, changing when A counts 8 further
+        rrca
+        rrca
+        rrca
+        and     1
+        ret
+
+        routine climb_poses
+        .word   climb_1, climb_2
+        routine swim_poses
+        .word   swim_right_1, swim_right_2, swim_left_1, swim_left_2
         routine air_poses
         .word   air_right_pose, air_left_pose
         routine crouch_poses
