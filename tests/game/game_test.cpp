@@ -118,6 +118,7 @@ TEST(Game, CountsTheRunFromLeavingTheTitle) {
             ram::at(game->machine, ram::kMode) = mode;
             ram::at(game->machine, ram::kStoryPointer) = static_cast<uint8_t>(story);
             ram::at(game->machine, ram::kStoryPointer + 1) = static_cast<uint8_t>(story >> 8);
+            game->machine.vdp.reg[1] |= 0x40;  // a dark screen has no HUD
             game->machine.no_video = true;
             game->machine.runner = [](sms::Machine& machine, uint64_t target) {
                 machine.cpu.cycles = target;
@@ -127,7 +128,7 @@ TEST(Game, CountsTheRunFromLeavingTheTitle) {
     };
     play(1, 0, 5);
     EXPECT_EQ(game->timer_state, 0);
-    play(10, 0, 100);
+    play(0x80 | ram::kPlay, 0, 100);
     EXPECT_EQ(game->timer_frames, 100u);
     EXPECT_EQ(game->built->hud_record.timer, "TIME 0:01.6");
     play(8, 0xB96A, 50);
