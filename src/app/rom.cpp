@@ -150,11 +150,13 @@ namespace {
 // The file dialog may answer on a thread of its own.
 std::mutex picked_mutex;
 std::string picked_path;
+bool picker_failed = false;
 std::atomic<bool> picker_open = false;
 
 void SDLCALL on_rom_picked(void*, const char* const* list, int) {
     const std::lock_guard lock(picked_mutex);
     if (!list) {
+        picker_failed = true;
         SDL_Log(
             "ROM: the file picker failed: %s (drop the ROM on the window, or put it in a roms "
             "folder)",
@@ -179,9 +181,12 @@ void App::open_rom_picker() {
 
 void App::take_picked_rom() {
     std::string path;
+    bool failed = false;
     {
         const std::lock_guard lock(picked_mutex);
         path.swap(picked_path);
+        std::swap(failed, picker_failed);
     }
+    if (failed) notices.push_back(tr::ROM_NO_PICKER);
     if (!path.empty()) take_rom(path);
 }
