@@ -206,7 +206,7 @@ void draw_button(render::Renderer& renderer, int, int, float x, float y, float s
     const Board button{renderer, rect[0], rect[1], scale};
     button.rect(0, 0, width / scale, 16, highlighted ? colours::kWhite : colours::kQuiet);
     button.rect(1, 1, width / scale - 2, 14, highlighted ? colours::kChosen : colours::kBlack);
-    button.text(8, 4, colours::kWhite, label);
+    button.text(8, 5, colours::kWhite, label);
 }
 
 void draw_badge(render::Renderer& renderer, int width, int, float scale, const std::string& title,
