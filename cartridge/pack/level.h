@@ -7,6 +7,7 @@
 //     palette meadow             from art/palettes.txt
 //     sprites creatures          sheets of art/figures.txt
 //     animation animate_swamp    the routine that moves its liquids
+//     bank 6                     the ROM bank of its screens; 3 if this line is missing
 //     music 1                    a song of music/
 //     start 1 24 10              screen from 1, x in pixels, row of the ground he stands on
 //     scenery big_hill 2 7       a picture behind the map, in every screen at that cell. More

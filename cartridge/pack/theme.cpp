@@ -1,6 +1,7 @@
 #include "theme.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "assembly.h"
 #include "packing.h"
@@ -236,6 +237,40 @@ void write_tiles(const Theme& theme, Assembly& out) {
     }
 }
 
+// How many words at the end of `left` are the first ones of `right`.
+size_t overlap(const BlockWords& left, const BlockWords& right) {
+    for (size_t count = left.size() - 1; count > 0; count--)
+        if (std::equal(right.begin(), right.begin() + static_cast<long>(count),
+                       left.end() - static_cast<long>(count)))
+            return count;
+    return 0;
+}
+
+// Blocks that begin as another one ends share those words, as bank 5 is short of room.
+void write_block_words(const std::string& table, const std::vector<BlockWords>& blocks,
+                       Assembly& out) {
+    std::vector<size_t> waiting(blocks.size());
+    std::iota(waiting.begin(), waiting.end(), 0);
+    std::map<size_t, std::string> label_at;
+    std::vector<uint16_t> words;
+    BlockWords last{};
+    while (!waiting.empty()) {
+        const auto next =
+            std::max_element(waiting.begin(), waiting.end(), [&](size_t one, size_t other) {
+                return overlap(last, blocks[one]) < overlap(last, blocks[other]);
+            });
+        const size_t shared = words.empty() ? 0 : overlap(last, blocks[*next]);
+        last = blocks[*next];
+        label_at[words.size() - shared] = table + "_" + std::to_string(*next);
+        words.insert(words.end(), last.begin() + static_cast<long>(shared), last.end());
+        waiting.erase(next);
+    }
+    for (size_t i = 0; i < words.size(); i++) {
+        if (const auto label = label_at.find(i); label != label_at.end()) out.label(label->second);
+        out.word(words[i]);
+    }
+}
+
 void write_blocks(const Theme& theme, std::map<BlockWords, std::string>& written, Assembly& out) {
     constexpr int kBlockBank = 5;
     const std::string table = block_table_name(theme);
@@ -261,10 +296,7 @@ void write_blocks(const Theme& theme, std::map<BlockWords, std::string>& written
         out.place(theme.words_place);
     else
         out.in_bank(kBlockBank, theme.name + "_block_words");
-    for (size_t i = 0; i < fresh.size(); i++) {
-        out.label(table + "_" + std::to_string(i));
-        for (const uint16_t word : fresh[i]) out.word(word);
-    }
+    write_block_words(table, fresh, out);
 }
 
 }  // namespace
