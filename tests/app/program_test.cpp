@@ -36,6 +36,8 @@ class Program : public testing::Test {
 
     TempFolder folder;
     std::map<std::string, std::string> environment = {
+        // When leaks are looked for, the graphics driver has gone and its own can't be told apart.
+        {"ASAN_OPTIONS", "strict_string_checks=1:detect_leaks=0"},
         {"XDG_DATA_HOME", folder.path("home")},
         {"SDL_AUDIO_DRIVER", "dummy"},
         {"TB_GFX", "opengl"},
