@@ -943,7 +943,32 @@
         ld      a, (HERO + X)
         ld      c, a
         ld      b, 0
+        call    add_sprites
+        ld      a, (riding)
+        cp      BIKE
+        ret     nz
+        ld      a, (hero_on_ground)
+        or      a
+        ret     z
+        ld      a, (frame_counter)      ; dust behind the wheel: a new picture every 4 frames
+        rrca
+        rrca
+        and     3
+        ld      hl, dust_pictures
+        push    bc
+        rst     0x10
+        pop     bc
         jp      add_sprites
+
+        routine dust_pictures
+        .word   dust_picture_1, dust_picture_2, dust_picture_3, dust_picture_3
+        routine dust_picture_1          ; frame records, with clods that fly further
+        .byte   6, 0, 8, 8, 16, 16, 14, 14
+        .byte   -18, 17, -10, 18, -18, 19, -10, 20, -34, 29, -26, 30
+        routine dust_picture_2
+        .byte   4, 0, 8, 8, 16, 16, -18, 21, -10, 22, -18, 23, -10, 24
+        routine dust_picture_3
+        .byte   4, 0, 8, 8, 16, 16, -18, 25, -10, 26, -18, 27, -10, 28
 
 ; The interrupt's part: scrolling, the new column or row, the hero's tiles. Only when the game has
 ; finished its frame.

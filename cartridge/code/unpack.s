@@ -99,6 +99,11 @@
         ld      de, VRAM_WRITE + vram_food
         ld      bc, 3 * 32
         call    copy_bytes_to_vram
+        call    wait_frame
+        ld      hl, ridden_bike_tiles
+        ld      de, VRAM_WRITE + vram_ridden_bike
+        ld      bc, 14 * 32
+        call    copy_bytes_to_vram
         ld      a, bank_of_items_sheet
         ld      (BANK), a
         ld      hl, items_sheet

@@ -1,5 +1,5 @@
-// The pictures reach the screen as people drew them: packed, stored in any bank, and unpacked while the
-// console's interrupts go on.
+// The pictures reach the screen as people drew them: packed, stored in any bank, and unpacked while
+// the console's interrupts go on.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -20,7 +20,9 @@ namespace {
 
 constexpr int kBankSize = 0x4000, kLevels = 17, kTileSize = 32;
 
-int word(int offset) { return cartridge_image()[offset] | cartridge_image()[offset + 1] << 8; }
+int word(int offset) {
+    return cartridge_image()[offset] | cartridge_image()[offset + 1] << 8;
+}
 
 // Where the game sees an address while that bank is switched in.
 int in_bank(int bank, int address) {
@@ -54,7 +56,8 @@ std::vector<uint8_t> unpack(int at) {
 }
 
 bool moves_by_itself(int address) {
-    const cartridge::Place liquids[] = {vram::pool, vram::swamp, vram::lava, vram::deep_lava, vram::water};
+    const cartridge::Place liquids[] = {vram::pool, vram::swamp, vram::lava, vram::deep_lava,
+                                        vram::water};
     return std::any_of(std::begin(liquids), std::end(liquids), [&](const cartridge::Place& liquid) {
         return address >= liquid.first && address < liquid.first + liquid.size;
     });
@@ -68,17 +71,27 @@ TEST(CartridgeArt, VideoMemoryHoldsTheTilesOfEveryLevel) {
         machine->runner = sms::run_interpreter;
         machine->no_video = true;
         machine->reset();
-        PadScript("200:a*5 201:C023=" + std::to_string(level) + " 400:a*5").run_to(*machine, cartridge_scripts::kPlaying);
+        PadScript("200:a*5 201:C023=" + std::to_string(level) + " 400:a*5")
+            .run_to(*machine, cartridge_scripts::kPlaying);
         for (const cartridge::Place& table : {rom::level_tiles, rom::level_sprite_tiles}) {
-            for (int entry = word(table.first + 2 * (level - 1)); cartridge_image()[entry] != 0; entry += 5) {
+            for (int entry = word(table.first + 2 * (level - 1)); cartridge_image()[entry] != 0;
+                 entry += 5) {
                 const int first = word(entry + 3) & 0x3FFF;
-                const std::vector<uint8_t> tiles = unpack(in_bank(cartridge_image()[entry] & 7, word(entry + 1)));
+                const std::vector<uint8_t> tiles =
+                    unpack(in_bank(cartridge_image()[entry] & 7, word(entry + 1)));
                 ASSERT_EQ(tiles.size() % kTileSize, 0u);
                 for (int i = 0; i < int(tiles.size()); i++) {
                     if (moves_by_itself(first + i)) continue;
-                    ASSERT_EQ(machine->vdp.vram[first + i], tiles[i]) << "tile " << (first + i) / kTileSize;
+                    ASSERT_EQ(machine->vdp.vram[first + i], tiles[i])
+                        << "tile " << (first + i) / kTileSize;
                 }
             }
+        }
+        for (const auto& [tiles, shown] : {std::pair{rom::food_tiles, vram::food},
+                                           std::pair{rom::ridden_bike_tiles, vram::ridden_bike}}) {
+            EXPECT_TRUE(std::equal(&machine->vdp.vram[shown.first],
+                                   &machine->vdp.vram[shown.first] + shown.size,
+                                   &cartridge_image()[tiles.first]));
         }
     }
 }
