@@ -125,6 +125,8 @@ void Script::press_pad(int64_t frame, int which, const std::string& name, int ho
         description.naxes = SDL_GAMEPAD_AXIS_COUNT;
         description.nbuttons = SDL_GAMEPAD_BUTTON_COUNT;
         description.name = which == 0 ? "script pad" : "script pad 2";
+        // A script plays on while another window is in front.
+        SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
         pad.id = SDL_AttachVirtualJoystick(&description);
         pad.joystick = SDL_OpenJoystick(pad.id);
         if (!pad.joystick) return;
