@@ -205,13 +205,76 @@
         xor     a
         jp      print_digit
 
+; ---- Way into the shop (mode 5) ------------------------------------------------------------------
+; The curtain opens. What is behind it waits where levels have tiles of sprites.
+        .set    BEHIND_CURTAIN, 0x3000
+
+        routine enter_shop_mode
+        ld      a, 0x84
+        ld      (sound_request), a
+        ld      a, (last_column)
+        push    af
+        xor     a                       ; tells the program that no level is in the picture
+        ld      (last_column), a
+        ld      hl, shop_picture
+        call    load_picture
+        ld      hl, shop_picture
+        ld      de, VRAM_WRITE + BEHIND_CURTAIN
+        call    unpack_picture
+        ld      hl, closed_shop_picture
+        ld      de, VRAM_WRITE + vram_name_table
+        call    unpack_picture
+        call    reveal_picture
+        ld      b, 20
+        call    wait_frames
+        ld      c, 15
+1:      push    bc
+        call    wait_frame
+        pop     bc
+        ld      a, c
+        call    uncover_column
+        ld      a, 31
+        sub     c
+        call    uncover_column
+        dec     c
+        jp      p, 1b
+        pop     af
+        ld      (last_column), a
+        ld      a, 9
+        ld      (mode), a
+        ret
+
+        routine uncover_column          ; A = column; keeps C
+        add     a, a
+        ld      e, a
+        ld      d, BEHIND_CURTAIN / 0x100
+        ld      b, 24
+1:      rst     0x08
+        push    de
+        in      a, (VDP_DATA)
+        ld      l, a
+        ld      a, d
+        add     a, (VRAM_WRITE + vram_name_table - BEHIND_CURTAIN) / 0x100
+        ld      d, a
+        in      a, (VDP_DATA)
+        ld      h, a
+        rst     0x08
+        ld      a, l
+        out     (VDP_DATA), a
+        ld      a, h
+        pop     de
+        out     (VDP_DATA), a
+        ld      a, e
+        add     a, 64
+        ld      e, a
+        jr      nc, 2f
+        inc     d
+2:      djnz    1b
+        ret
+
 ; ---- Shop (mode 9) -------------------------------------------------------------------------------
 ; The picture shows the three goods; the prices go to row 13, the cursor to row 15, the money to row 20.
         routine shop_mode
-        ld      a, 0x84
-        ld      (sound_request), a
-        ld      hl, shop_picture
-        call    show_picture
         call    wait_frame
         ld      a, 0x10
         ld      (entry_high_byte), a

@@ -221,7 +221,7 @@
         ld      a, (held_1)
         rrca
         ret     nc
-        ld      b, 9
+        ld      b, 5
         jp      leave_play
 
 ; The second pad has short cuts for trying things out.

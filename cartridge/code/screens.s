@@ -3,6 +3,13 @@
 
 ; A picture: {word palette, word load list, bank, word packed name table}; HL = its record.
         routine show_picture
+        call    load_picture
+        label   reveal_picture
+        ld      a, 0x11                 ; the empty sprite table too
+        call    wait_for_interrupt
+        jp      show_display
+
+        routine load_picture
         push    hl
         call    wait_frame
         call    disable_display
@@ -16,6 +23,15 @@
         call    load_tiles
         pop     hl
         push    hl
+        ld      de, VRAM_WRITE + vram_name_table
+        call    unpack_picture
+        pop     hl
+        xor     a
+        rst     0x10
+        jp      set_palette
+
+        routine unpack_picture          ; the name table only; DE = video command
+        push    de
         ld      de, 4
         add     hl, de
         ld      a, (hl)
@@ -23,15 +39,8 @@
         inc     hl
         xor     a
         rst     0x10
-        ld      de, VRAM_WRITE + vram_name_table
-        call    decompress_names
-        pop     hl
-        xor     a
-        rst     0x10
-        call    set_palette
-        ld      a, 0x11                 ; the empty sprite table too
-        call    wait_for_interrupt
-        jp      show_display
+        pop     de
+        jp      decompress_names
 
         routine show_name_table         ; name_table_copy to the video chip, in two frames
         call    wait_frame
