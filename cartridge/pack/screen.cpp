@@ -218,6 +218,19 @@ void write_screen(const StillScreen& screen, Assembly& out) {
     }
 }
 
+void write_cut(const Line& line, const std::vector<StillScreen>& screens, Assembly& out) {
+    const auto screen = std::find_if(screens.begin(), screens.end(), [&](const StillScreen& other) {
+        return other.name == line.word(2);
+    });
+    if (screen == screens.end()) throw mistake(line, "no such screen before this line");
+    const int left = line.number_at(3), top = line.number_at(4);
+    out.place(line.word(1));
+    for (int row = top; row < top + line.number_at(6); row++) {
+        for (int column = left; column < left + line.number_at(5); column++)
+            out.word(screen->name_table.at(static_cast<size_t>(row * kColumns + column)));
+    }
+}
+
 }  // namespace
 
 std::vector<StillScreen> write_screens(const std::filesystem::path& path, const Pictures& pictures,
@@ -238,6 +251,9 @@ std::vector<StillScreen> write_screens(const std::filesystem::path& path, const 
             finish();
             out.always_in_sight(line.word(1));
             for (size_t i = 2; i < line.words.size(); i++) out.word(line.words[i]);
+        } else if (line.is("cut")) {
+            finish();
+            write_cut(line, screens, out);
         } else if (canvas) {
             canvas->read(line);
         } else {

@@ -14,6 +14,7 @@
 //     tiles 80 cane bike                pictures whose tiles the game's code shows by these numbers
 //     cells 1 19 BC                     2 x 2 of those tiles in the colours of the sprites
 //     screens map_pictures map_1 map_2  a table of screens
+//     cut wing gold_room 2 14 4 6       the name table's words from cell 2, 14 on, 4 a row, 6 rows
 #pragma once
 
 #include <filesystem>

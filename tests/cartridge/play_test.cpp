@@ -183,6 +183,24 @@ TEST(Cartridge, EndingTellsItsStoryToTheEnd) {
     EXPECT_NE(play.byte(ram::mode), 8) << "back to the title";
 }
 
+// The program continues the gold wall beside the screen with 4 x 6 cells that the image holds once
+// more.
+TEST(Cartridge, GoldRoomHoldsTheCellsOfItsWing) {
+    constexpr int kColumn = 2, kRow = 14, kBytesPerRow = 64;
+    const uint8_t* cells = &cartridge_image()[cartridge::rom::lake_wing_picture.first];
+    Play play(cartridge_scripts::kEnding);
+    const auto is_shown = [&] {
+        const uint8_t* table = &play.machine->vdp.vram[cartridge::vram::name_table.first];
+        for (int row = 0; row < 6; row++) {
+            const uint8_t* shown = table + (kRow + row) * kBytesPerRow + kColumn * 2;
+            if (!std::equal(shown, shown + 8, cells + row * 8)) return false;
+        }
+        return true;
+    };
+    while (play.machine->frames < 3000 && !is_shown()) play.run_frame();
+    EXPECT_TRUE(is_shown());
+}
+
 // The art pack generator plays every level like this and takes its pictures until frame 2,000.
 TEST(Cartridge, HoppingHeroLivesLongEnoughForTheArtPack) {
     for (int level = 1; level <= 17; level++) {
