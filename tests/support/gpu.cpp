@@ -1,31 +1,11 @@
 #include "support/gpu.h"
 
 #include <SDL3/SDL.h>
-#include <dlfcn.h>
-#include <link.h>
 
 #include "gfx/gl_device.h"
 #include "gfx/sdlgpu_device.h"
 
-// Keeps all libraries loaded until the process ends. The leak checker looks at the end and can only
-// pass over a driver's leaks while it can still name the driver.
-static void keep_drivers_loaded() {
-    std::vector<std::string> loaded;
-    const auto note = [](dl_phdr_info* library, size_t, void* names) {
-        static_cast<std::vector<std::string>*>(names)->push_back(library->dlpi_name);
-        return 0;
-    };
-    dl_iterate_phdr(note, &loaded);
-    for (const std::string& name : loaded)
-        dlopen(name.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
-}
-
 OpenGpu::OpenGpu(Gpu kind, int window_w, int window_h) {
-    open(kind, window_w, window_h);
-    keep_drivers_loaded();
-}
-
-void OpenGpu::open(Gpu kind, int window_w, int window_h) {
     if (!SDL_Init(SDL_INIT_VIDEO)) {
         error = SDL_GetError();
         return;

@@ -30,8 +30,6 @@ public:
     std::string error;
 
 private:
-    void open(Gpu kind, int window_w, int window_h);
-
     void* gl_context = nullptr;
 };
 
