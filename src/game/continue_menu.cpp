@@ -87,6 +87,13 @@ void Game::game_over_choice(uint8_t& pad1) {
     const bool on_screen =
         ram::mode(machine) == ram::kLifeLost && ram::read(machine, ram::kLives) == 1 &&
         cell(machine.vdp, kMessageRow, kMessageColumn)[0] == kMessageTile && !arena.active;
+    if (rewinding) {
+        // The way back may lead over the screen, and its buttons were never meant for the menu.
+        // That opens once the player stops here, and wants a new press.
+        continue_pad = 0xFF;
+        if (on_screen) pad1 = 0;
+        return;
+    }
     if (!on_screen) {
         continue_state = kNoMenu;
         continue_pad = pad1;

@@ -83,3 +83,20 @@ TEST(ContinueMenu, OnlyEndsWithoutMoney) {
     EXPECT_EQ(game->continue_state, 0);
     EXPECT_EQ(game->machine.pad1, kButton1);
 }
+
+TEST(ContinueMenu, IsNoObstacleOnTheWayBack) {
+    for (const int frames_played : {100, 101}) {  // steps of two land on the menu's frame or beside
+        for (const bool stops_there : {false, true}) {
+            const auto game = game_over_with(0x50);
+            press(*game, kButton2);
+            for (int frame = 0; frame < frames_played; frame++) game->frame(0, 0, false);
+            while (ram::mode(game->machine) != ram::kLifeLost) ASSERT_TRUE(game->rewind_step(2));
+            if (stops_there) {
+                for (int frame = 0; frame < 60; frame++) game->frame(kButton2, 0, false);
+                EXPECT_EQ(game->continue_state, 1) << "only a new press chooses";
+            } else {
+                while (game->rewind_history.size() > 1) ASSERT_TRUE(game->rewind_step(2));
+            }
+        }
+    }
+}
