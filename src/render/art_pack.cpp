@@ -6,7 +6,8 @@
 #include <algorithm>
 #include <bit>
 #include <fstream>
-#include <iterator>
+#include <sstream>
+#include <utility>
 
 #include "base/bytes.h"
 
@@ -65,8 +66,9 @@ class PackReader {
     const char* read_pixels(uint64_t count, std::vector<uint32_t>& pixels) {
         const auto bytes = in_.take(count * 4);
         if (!in_.ok) return kCutShort;
-        pixels.reserve(pixels.size() + count);
-        for (size_t at = 0; at < bytes.size(); at += 4) pixels.push_back(read_u32(bytes, at));
+        const size_t first = pixels.size();
+        pixels.resize(first + count);
+        for (size_t i = 0; i < count; i++) pixels[first + i] = read_u32(bytes, i * 4);
         return nullptr;
     }
 
@@ -192,8 +194,11 @@ bool ArtPack::load(const std::string& path, std::string* error) {
         if (error) *error = "no art pack " + path;
         return false;
     }
-    const std::vector<uint8_t> bytes{std::istreambuf_iterator<char>(file), {}};
-    const char* wrong = PackReader(bytes, *this).read();
+    std::ostringstream contents;
+    contents << file.rdbuf();  // nothing when the path is a folder
+    const std::string bytes = std::move(contents).str();
+    const char* wrong =
+        PackReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, *this).read();
     if (!wrong) return true;
     *this = {};
     if (error) *error = path + ": " + wrong;

@@ -149,7 +149,7 @@ bool Scene::filter_sprites() const {
 bool Scene::sky_shows() const {
     const auto [red, green, blue] = rgb(frame_.clear_colour);
     const bool dark =
-        blue <= std::max(red, green) + 0.16f && 0.30f * red + 0.59f * green + 0.11f * blue <= 0.36f;
+        blue <= std::max(red, green) + 0.15f && 0.30f * red + 0.59f * green + 0.11f * blue <= 0.35f;
     return sky_painted_ && !frame_.lake_backdrop && scenery_.current().layers > 0 && dark;
 }
 

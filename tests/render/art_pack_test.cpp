@@ -114,6 +114,7 @@ TEST(ArtPack, RefusesDamagedFilesWhole) {
     std::string error;
     EXPECT_FALSE(ArtPack().load(folder.path("none.pack"), &error));
     EXPECT_EQ(error, "no art pack " + folder.path("none.pack"));
+    EXPECT_FALSE(ArtPack().load(folder.path(""), &error)) << "a folder";
 
     // The backdrops may be missing, but not a part of them.
     const std::vector<uint8_t> whole = whole_pack().bytes;

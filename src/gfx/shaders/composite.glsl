@@ -122,7 +122,7 @@ Cell cell_at(vec2 p) {
     Cell cell = Cell(flags_at(p), uFill);
     vec2 last = uCanvasSize * uHiScale - 1.0;
     vec4 hi = texelFetch(uCanvasHi, ivec2(clamp(floor(place * uHiScale), vec2(0.0), last)), 0);
-    if (uHiScale > 1.5 && hi.a < 0.5) cell.flags = 0;
+    if (uHiScale > 1.5 && hi.a < 0.5 && has(cell.flags, SCENE)) cell.flags = 0;
     if (has(cell.flags, SCENE)) cell.colour = hi.rgb;
     return cell;
 }

@@ -23,6 +23,16 @@ bool solid(vec2 cell) {
     return (flags & 128) != 0 && (flags & 32) == 0;  // SCENE, and not OPEN
 }
 
+// Whether the finer canvas cuts a part out of the cell, which shows the backdrop there.
+bool has_hole(vec2 cell) {
+    float least = 1.0;
+    for (int i = 0; i < 4 && uHiScale > 1.5; i++) {
+        ivec2 texel = ivec2(floor(cell)) * 2 + ivec2(i % 2, i / 2);
+        least = min(least, texelFetch(uCanvasHi, texel, 0).a);
+    }
+    return least < 0.5;
+}
+
 bool clearly_blue(vec3 c) { return c.b > 0.5 && c.b > c.r + 0.3 && c.b > c.g + 0.2; }
 
 // Whether a wide stretch of sky begins `radius` away in this direction: four places in a row, each with
@@ -47,7 +57,7 @@ void main() {
     vec2 cell = floor(vUV * uCanvasSize) + 0.5;
     const float radii[4] = float[4](4.0, 10.0, 16.0, 22.0);
     float away = 99.0;
-    int steps = solid(cell) ? 0 : 4;  // where the backdrop is hidden, nobody asks
+    int steps = solid(cell) && !has_hole(cell) ? 0 : 4;  // where the backdrop is hidden, nobody asks
     for (int i = 0; i < steps && away == 99.0; i++) {
         for (int eighth = 0; eighth < 8 && away == 99.0; eighth++) {
             float angle = radians(45.0 * float(eighth));
