@@ -91,7 +91,7 @@ inline constexpr const char* kPatchNames[kPatchCount] = {
     "boatdive", "coins", "flamescroll", "msgtext", "observe", "shaftcam", "spawn"};
 extern uint8_t patch_on[kPatchCount];  // a site calls its hook only when this is exactly 1
 
-// The hooks that stand at the sites; tools/translate/sites.h says which stands where.
+// The hooks that stand at the sites; tools/translate/game_facts.h says which stands where.
 namespace hooks {
 void boatdive(Ctx& ctx, const PatchSite& site);
 void boatdive_list(Ctx& ctx, const PatchSite& site);

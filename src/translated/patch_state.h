@@ -3,7 +3,8 @@
 // The patches change the game's RAM and note what they did. Whoever takes the RAM back to an
 // earlier moment must take the notes along, or enemies come twice or never: the routine engine does
 // so when it puts a trial back, and rewind with every frame. A saved state has no room for it; see
-// hooks::spawn_for_save().
+// hooks::spawn_for_save(). It is one record for the whole process: whoever plays another game in
+// between keeps a copy and puts it back.
 #pragma once
 
 #include <array>
@@ -37,6 +38,7 @@ struct EarlyLoad {
         int8_t slot = -1;  // -1: not early
         uint8_t type = 0;  // as it was loaded
         EnemySlot held{};  // how to leave the slot free
+        uint8_t met = 0;   // came into the game's own screen before the boundary
     };
     uint8_t active = 0;
     uint8_t level = 0;

@@ -290,6 +290,14 @@ bool is_beyond_edge(const EnemyList::Entry& entry, uint8_t direction, uint32_t d
     return direction == kFromRight ? x >= distance + 0x500 : x + distance <= 0xFAFF;
 }
 
+// Some enemies don't wait for the boundary. Who came in and was beaten, or left again, must not
+// come early once more, or they would never end while the hero stands still.
+void note_met() {
+    for (EarlyLoad::Enemy& enemy : state().early.enemies) {
+        if (is_still_there(enemy) && get(enemy.slot, kSide) == 0) enemy.met = 1;
+    }
+}
+
 // The game puts flames out that are far from its screen: keeps those burning that came early.
 void hold_flames(const sms::Machine& machine, int screen) {
     if (!switches().hold_flames || screen == 0x7F) return;
@@ -311,7 +319,7 @@ void adopt_enemies(const Slots& slots, uint32_t distance) {
         EarlyLoad::Enemy& enemy = early.enemies[i];
         if (slots[i] < 0 || enemy.slot >= 0) continue;
         if (!is_beyond_edge(early.list.entries[i], early.direction, distance)) continue;
-        enemy = {slots[i], get(slots[i], kType), read_slot(slots[i])};
+        enemy = {.slot = slots[i], .type = get(slots[i], kType), .held = read_slot(slots[i])};
         enemy.held[kType] = 0;
     }
 }
@@ -321,6 +329,7 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
     EarlyLoad& early = s.early;
     const int awaited = early.direction == kFromRight ? screen_byte + 1 : screen_byte - 1;
     if (early.screen != awaited || early.level != z80_read(kLevel)) early.active = 0;
+    if (early.active) note_met();
     hold_flames(machine, screen_byte);
 
     const bool left = flags & kGoesLeft, right = flags & kGoesRight;
@@ -348,7 +357,8 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
     int wanted = 0;
     for (int i = 0; i < list.count; i++) {
         const EnemyList::Entry& entry = list.entries[i];
-        load.wanted[i] = slots[i] < 0 && is_beyond_edge(entry, direction, *distance) &&
+        const bool met = same && early.enemies[i].met;
+        load.wanted[i] = slots[i] < 0 && !met && is_beyond_edge(entry, direction, *distance) &&
                          !spawn_scenery(entry.type);
         wanted += load.wanted[i];
     }
@@ -393,7 +403,8 @@ void finish_early_load(const EnemyLoad& load) {
         if (slot == kEnemySlots) continue;
         taken[slot] = true;
         if (load.wanted[i]) {
-            s.early.enemies[i] = {static_cast<int8_t>(slot), entry.type, load.slots[slot]};
+            s.early.enemies[i] = {
+                .slot = static_cast<int8_t>(slot), .type = entry.type, .held = load.slots[slot]};
             s.stats.placed_early++;
         } else {
             write_slot(slot, load.slots[slot]);

@@ -225,6 +225,24 @@ TEST(SpawnPatch, RewindRemembersWhoCameEarly) {
     EXPECT_EQ(enemies(*game).size(), without.enemies_after[game->machine.frames].size());
 }
 
+TEST(SpawnPatch, BeatenEnemyComesBackOnlyAtTheBoundary) {
+    const Recording without = record(4, 1300);
+    const auto game = game_with_early_enemy(without, 0);
+    const auto& early = engine::patch_state.spawn.early.enemies;
+    const auto first = std::ranges::find_if(early, [](const auto& e) { return e.slot >= 0; });
+    uint8_t* const enemy = &game->machine.ram[0x3C0 + 32 * first->slot];
+    enemy[9] = 0;  // he has walked into the screen
+    without.play_frame(*game);
+    enemy[0] = 0;
+    const uint64_t placed = engine::patch_state.spawn.stats.placed_early;
+    for (int i = 0; i < 10; i++) without.play_frame(*game);
+    EXPECT_EQ(engine::patch_state.spawn.stats.placed_early, placed);
+    while (game->machine.frames < without.pads.size()) {
+        without.play_frame(*game);
+        ASSERT_TRUE(without.fits(*game));
+    }
+}
+
 // Stops the CPU as soon as it loads enemies early, as if the frame ended there.
 void run_until_load(sms::Machine& machine, uint64_t target_cycles) {
     while (machine.cpu.cycles < target_cycles) {
