@@ -220,7 +220,7 @@ struct App {
     void find_rom(const std::string& own_folder, const std::string& from_command_line);
     void take_rom(const std::string& path);
     void rom_loaded();
-    std::string keep_rom_copy(const std::string& path, const std::vector<uint8_t>& bytes,
+    std::string keep_rom_copy(const std::string& given, const std::vector<uint8_t>& bytes,
                               const std::string& name);
     void open_rom_picker();
     bool picking_rom() const;  // the file dialog is open

@@ -11,6 +11,7 @@ namespace {
 constexpr size_t kBuildIdLength = 6;
 
 bool show_failure(const std::string& message, SDL_Window* parent) {
+    SDL_Log("graphics: %s", message.c_str());  // where no box can be shown, and for those who help
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, kTitle, message.c_str(), parent);
     return false;
 }

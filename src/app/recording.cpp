@@ -44,7 +44,8 @@ void read_picture_sequence(const std::string& text, const std::string& data_dir,
     sequence.shot_seq = true;
     sequence.shot_first = first;
     sequence.shot_count = count;
-    sequence.shot_dir = text[length] == ':' ? text.substr(length + 1) : data_dir + "shot_seq";
+    const std::string folder = text[length] == ':' ? text.substr(length + 1) : "";
+    sequence.shot_dir = folder.empty() ? data_dir + "shot_seq" : folder;
     SDL_Log("TB_SHOT_SEQ: %d pictures from game frame %u into %s", count, first,
             sequence.shot_dir.c_str());
 

@@ -42,6 +42,13 @@ std::string copy_name(const std::string& path) {
     return usable ? name : kFallbackName;
 }
 
+// The next start may come from another folder, where a relative path finds nothing.
+std::string whole_path(const std::string& path) {
+    std::error_code error;
+    const std::string whole = std::filesystem::absolute(path, error).string();
+    return error ? path : whole;
+}
+
 bool write_file(const std::string& path, const std::vector<uint8_t>& bytes) {
     FILE* file = open_write_temp(path);
     if (!file) return false;
@@ -52,19 +59,17 @@ bool write_file(const std::string& path, const std::vector<uint8_t>& bytes) {
 }  // namespace
 
 void App::find_rom(const std::string& own_folder, const std::string& from_command_line) {
+    if (!from_command_line.empty()) {
+        take_rom(from_command_line);  // the player named it, so a refusal is shown
+        if (have_game) return;
+    }
     std::vector<std::string> candidates;
-    if (!from_command_line.empty()) candidates.push_back(from_command_line);
     if (!settings.rom.empty()) candidates.push_back(settings.rom);
     if (!own_folder.empty()) add_rom_files(own_folder + "roms", candidates);
     add_rom_files(data_dir + "roms", candidates);
     add_rom_files("roms", candidates);
 
     for (const std::string& path : candidates) {
-        if (path == from_command_line) {
-            take_rom(path);  // the player named it, so a refusal is shown
-            if (have_game) return;
-            continue;
-        }
         std::vector<uint8_t> bytes;
         std::string name;
         if (game::read_rom(path, bytes, &name) != game::RomRead::ok) continue;
@@ -131,8 +136,9 @@ void App::take_rom(const std::string& path) {
 
 // With a portable data folder the ROM travels along; otherwise it stays where the player keeps it.
 // Returns the path to remember.
-std::string App::keep_rom_copy(const std::string& path, const std::vector<uint8_t>& bytes,
+std::string App::keep_rom_copy(const std::string& given, const std::vector<uint8_t>& bytes,
                                const std::string& name) {
+    const std::string path = whole_path(given);
     const std::string folder = data_dir + "roms/";
     if (!portable || path.starts_with(folder)) return path;
 
@@ -174,9 +180,12 @@ bool App::picking_rom() const {
 }
 
 void App::open_rom_picker() {
-    static constexpr SDL_DialogFileFilter kFilters[] = {{"ROM", "sms;zip"}};
+    // On some systems the dialog tells capitals from small letters.
+    static constexpr SDL_DialogFileFilter kFilters[] = {{"ROM", "sms;SMS;bin;BIN;zip;ZIP"},
+                                                        {"*", "*"}};
     if (picker_open.exchange(true)) return;
-    SDL_ShowOpenFileDialog(on_rom_picked, nullptr, window, kFilters, 1, nullptr, false);
+    SDL_ShowOpenFileDialog(on_rom_picked, nullptr, window, kFilters, int(std::size(kFilters)),
+                           nullptr, false);
 }
 
 void App::take_picked_rom() {

@@ -19,6 +19,7 @@ constexpr size_t kLargestStamp = 64 * 1024 * 1024;
 // Without a screen nothing can be shown; without sound or controllers the game plays on. Returns
 // false with a message shown, else what is missing in *missing.
 bool start_sdl(std::string* missing) {
+    SDL_SetAppMetadata(kTitle, kBuildId, nullptr);  // the system's volume control shows the name
     SDL_SetHint("SDL_JOYSTICK_HIDAPI", "0");
     if (env_number("TB_AUDIO_INIT_OLD") != 0) {  // all at once, or nothing
         if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_AUDIO | SDL_INIT_GAMEPAD)) return true;
@@ -74,8 +75,8 @@ void read_settings(App& app) {
     app.settings_path = app.data_dir + "settings.ini";
     settings.load(app.settings_path);
     if (settings.vsync == 0 && env_number("TB_FPS_MENU_OLD") == 0) {
-        settings.vsync =
-            1;  // a choice for one evening: nobody should keep a torn picture by accident
+        // A choice for one evening: nobody should keep a torn picture by accident.
+        settings.vsync = 1;
         settings.fps = 0;
     }
     if (settings.fullscreen_chosen == 0 && on_handheld()) {
@@ -124,6 +125,7 @@ bool open_window(App& app) {
     if (env_number("TB_ACQUIRE_LATE") != 0) app.device->set_acquire_late(true);
     if (env_is_set("TB_PACE_LOG") || env_is_set("TB_DISPLAY_INFO"))
         platform::log_screen(app.window, "at the start");
+    if (env_is_set("TB_PACE_LOG")) SDL_Log("display link: none (not a Mac, or not found)");
 
     app.read_display_hz();
     if (const SDL_DisplayMode* mode =
@@ -185,6 +187,7 @@ int run_program(const CommandLine& command_line) {
 
     const auto app = std::make_unique<App>();
     app->game.rec = !command_line.interpret;
+    if (env_number("TB_SCENE_4X_OLD") != 0) app->scale_cap[int(Art::SixteenBit)] = 8;
     const char* base_path = SDL_GetBasePath();
     const std::string own_folder = base_path ? base_path : "";
     open_data_folder(*app, own_folder, missing);

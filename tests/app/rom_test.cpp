@@ -73,6 +73,14 @@ TEST_F(TakingRoms, CopiesGetSafeNames) {
     EXPECT_EQ(app->keep_rom_copy(beside, {1, 2, 3}, ""), beside);
 }
 
+TEST_F(TakingRoms, TheNextStartFindsTheRomFromAnyFolder) {
+    app->portable = false;
+    const std::string rom = folder.write("game.sms", cartridge_image());
+    app->take_rom(std::filesystem::relative(rom).string());
+    EXPECT_EQ(std::filesystem::path(app->settings.rom).lexically_normal(), rom);
+    EXPECT_TRUE(app->settings.rom.starts_with('/'));
+}
+
 TEST_F(TakingRoms, RefusalKeepsTheRunningGame) {
     app->take_rom(folder.write("game.sms", cartridge_image()));
     for (int i = 0; i < 10; i++) app->game.frame(0, 0, false);
@@ -94,6 +102,13 @@ TEST_F(TakingRoms, SearchesTheFolders) {
     EXPECT_TRUE(app->have_game);
     EXPECT_TRUE(app->notices.empty()) << "nobody asked for the wrong ones";
     EXPECT_EQ(app->settings.rom, folder.path("data/roms/B.SMS"));
+}
+
+TEST_F(TakingRoms, SaysOnceWhatIsWrongWithTheRomOfTheCommandLine) {
+    app->settings.rom = folder.write("a.sms", second_revision_image());
+    app->find_rom(folder.path("own/"), app->settings.rom);
+    EXPECT_FALSE(app->have_game);
+    EXPECT_EQ(app->notices.size(), 1u);
 }
 
 }  // namespace
