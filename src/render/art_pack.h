@@ -44,7 +44,7 @@ struct ArtPack {
             kShade = 32,          // darkens what is behind instead of covering it
             kAtWater = 256,       // follows the water line
             kWater = 512,         // shows the sky above it as if reflected
-            kSkyHoles = 1024,     // set by the renderer: see Renderer::make_scenery
+            kSkyHoles = 1024,     // set by the renderer: see scenery.cpp
             kDitheredSea = 2048,  // set by the renderer
         };
 

@@ -174,7 +174,7 @@ TEST_P(SceneTest, DissolvesAndTintsSprites) {
 TEST_P(SceneTest, DrawsMovingThingsBetweenTheirPlaces) {
     const auto frame = std::make_unique<Frame>();
     paint(*frame, {100, 0, 1, 192}, kSceneCell | 0xFFFFFF);
-    frame->line_motion.fill(4);  // to the left, as the scroll value falls
+    frame->line_motion.fill(4);  // to the right
     fill_pattern(*frame, 3, 0xFFFF0000);
     frame->sprites = {{.x = 50, .y = 60, .pattern = 3, .move_x = 8, .move_y = 4}};
     const Picture half = draw(*frame, {.phase = 0.5f});
