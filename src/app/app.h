@@ -229,6 +229,7 @@ struct App {
     std::string quick_state_path() const;
     void save_quick_state();
     bool load_quick_state(const std::string& path);  // empty: the quick save
+    void show_game();
 
     // events.cpp, keys.cpp, gamepads.cpp
     void handle_events();

@@ -28,11 +28,17 @@ bool App::load_quick_state(const std::string& path) {
         return false;
     }
     show_toast(tr::SAY_STATE_LOADED);
-    // The loaded game runs at once, whatever was open before.
+    show_game();
+    return true;
+}
+
+// A game that was just loaded runs at once, whatever was open or on its way before.
+void App::show_game() {
     run_setup.open = false;
     lobby.open = false;
     title_index = -1;
     title_armed = false;
     button_hold = 0;
-    return true;
+    back_to_title = 0;
+    if (!quit_iris) iris = Iris::None;
 }

@@ -124,10 +124,7 @@ void App::take_rom(const std::string& path) {
     }
     rom_loaded();
     if (new_food && hamburger) show_toast(tr::SAY_BURGER);
-    run_setup.open = false;
-    lobby.open = false;
-    title_index = -1;
-    title_armed = false;
+    show_game();
     input_latch = true;
     settings.rom = keep_rom_copy(path, bytes, name);
     save_settings();

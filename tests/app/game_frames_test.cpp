@@ -91,10 +91,14 @@ TEST_F(GameFrames, QuickStateBringsTheGameBack) {
     play_to(900);
     ASSERT_NE(state(), saved);
     app->lobby.open = true;
+    app->back_to_title = 1;  // on the way to the title, by either road
+    app->start_iris(128, 96);
     app->load_quick_state("");
     EXPECT_EQ(app->toast, std::string(tr::SAY_STATE_LOADED));
     EXPECT_EQ(state(), saved);
     EXPECT_TRUE(app->plays());
+    play_to(950);
+    EXPECT_GE(app->game_mode(), 3);
 }
 
 TEST_F(GameFrames, HeldButtonsWaitForTheirRelease) {
