@@ -14,6 +14,9 @@ namespace {
 
 constexpr int kMarkerPictures = 180;  // after so many pictures the GPU is trusted
 
+// The encoder refuses odd sizes, so the movie of such a window loses its last column or line.
+const char* const kEvenSize = "crop=trunc(iw/2)*2:trunc(ih/2)*2";
+
 double test_fps_cap() {
     static const double cap = env_number("TB_TEST_FPS_CAP");
     return cap;
@@ -32,16 +35,17 @@ void App::send_to_movie() {
     if (!record.movie_pipe.running()) {
         const std::string size =
             std::to_string(record_texture->w) + "x" + std::to_string(record_texture->h);
+        const std::string rate = std::to_string(int(record.record_hz));
+        // clang-format off
+        const std::vector<std::string> encoder = {
+            "ffmpeg", "-v", "error", "-y",
+            "-f", "rawvideo", "-pix_fmt", "rgba", "-s", size, "-r", rate, "-i", "-",
+            "-vf", kEvenSize,
+            "-c:v", "libx264", "-pix_fmt", "yuv420p", "-crf", "18",
+            "file:" + record.record_path + ".mp4"};
+        // clang-format on
         std::string error;
-        record.movie_failed = !record.movie_pipe.start(
-            {"ffmpeg",   "-v",       "error",
-             "-y",       "-f",       "rawvideo",
-             "-pix_fmt", "rgba",     "-s",
-             size,       "-r",       std::to_string(int(record.record_hz)),
-             "-i",       "-",        "-c:v",
-             "libx264",  "-pix_fmt", "yuv420p",
-             "-crf",     "18",       "file:" + record.record_path + ".mp4"},
-            &error);
+        record.movie_failed = !record.movie_pipe.start(encoder, &error);
         if (record.movie_failed) {
             SDL_Log("recorded: no movie, ffmpeg can't be started: %s", error.c_str());
             return;
