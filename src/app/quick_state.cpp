@@ -41,4 +41,5 @@ void App::show_game() {
     button_hold = 0;
     back_to_title = 0;
     if (!quit_iris) iris = Iris::None;
+    options_key.clear();  // behind an open page, too, the picture is made anew
 }
