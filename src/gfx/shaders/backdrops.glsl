@@ -146,11 +146,13 @@ Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
             continue;
         }
         if (!see_a) continue;
-        if (has(flags, SHADE)) {
+        if (has(flags, WATER)) {
+            c = plain(water_colour(p, uBdMove[i].w, a.rgb));
+        } else if (has(flags, SHADE)) {
             float light = 0.4 + 0.3 * dot(a.rgb, vec3(0.5, 0.4, 0.1)) / 0.6;
             c = Mixed(levels(c.a * light), levels(c.b * light), c.share);
         } else {
-            c = plain(has(flags, WATER) ? water_colour(p, uBdMove[i].w, a.rgb) : a.rgb);
+            c = plain(a.rgb);
         }
         on_sky = still_sky;
         sky_even = a.rgb;
