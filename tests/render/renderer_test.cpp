@@ -216,6 +216,7 @@ TEST(Renderer, DrawsTheSameOnEveryDevice) {
     struct Case {
         const char* name;
         View view;
+        int scale = 1;  // of the art
     };
     const Case cases[] = {
         {"lake", {.aspect = 16.0f / 9}},
@@ -223,6 +224,7 @@ TEST(Renderer, DrawsTheSameOnEveryDevice) {
         {"lake with shadows", {.aspect = 16.0f / 9, .effect = View::kDropShadows}},
         {"lake in red and cyan", {.aspect = 16.0f / 9, .effect = View::kRedCyan}},
         {"lake for two eyes", {.aspect = 16.0f / 9, .effect = View::kSideBySide}},
+        {"lake of double size", {.aspect = 16.0f / 9, .scene_scale = 1}, 2},
     };
     lake.frame->line_motion.fill(2);
     lake.frame->camera_step = {2, 0};
@@ -237,6 +239,8 @@ TEST(Renderer, DrawsTheSameOnEveryDevice) {
                           .text2 = "stage 1",
                           .panel_colour = 0x000000C0}};
 
+    double_size(*lake.frame);
+
     std::vector<Picture> first;
     for (const Gpu kind : {Gpu::kOpenGl, Gpu::kSdlGpu}) {
         OpenGpu gpu(kind, 64, 64);
@@ -244,10 +248,11 @@ TEST(Renderer, DrawsTheSameOnEveryDevice) {
         render::Renderer renderer;
         std::string error;
         ASSERT_TRUE(renderer.init(gpu.device, &error)) << error;
-        renderer.set_frame(*lake.frame, nullptr);
         gfx::OwnedTexture target = gfx::make_texture(
             gpu.device, 341 * 3, 192 * 3, gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto);
         for (size_t i = 0; i < std::size(cases); i++) {
+            lake.frame->scale = cases[i].scale;
+            renderer.set_frame(*lake.frame, nullptr);
             renderer.draw(target.get(), cases[i].view, 1);
             renderer.finish();
             Picture picture = read_picture(*gpu.device, target.get());

@@ -64,6 +64,22 @@ void fill_pattern(Frame& frame, int pattern, uint32_t colour) {
     }
 }
 
+void double_size(Frame& frame) {
+    const auto doubled = [](const auto& pixels, int width) {
+        std::vector<uint32_t> result(pixels.size() * 4);
+        for (size_t i = 0; i < result.size(); i++) {
+            const size_t x = i % (width * 2);
+            const size_t y = i / (width * 2);
+            result[i] = pixels[y / 2 * width + x / 2];
+        }
+        return result;
+    };
+    frame.scale = 2;
+    frame.hi_atlas = doubled(frame.atlas, render::kAtlasSize);
+    frame.hi_canvas = doubled(frame.canvas, render::kCanvasWidth);
+    for (uint32_t& cell : frame.hi_canvas) cell |= 0xFF000000;
+}
+
 Lake::Lake() {
     // A sky of two dithered colours a row, clouds that repeat that dither around them, hills, and a
     // sea of dithered rows.

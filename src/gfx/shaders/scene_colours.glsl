@@ -42,11 +42,14 @@ vec3 tinted(vec3 c, vec2 p, bool with_grade) {
     return with_grade ? grade(result) : result;
 }
 
+// The texel of the finer canvas at a place, counted from the screen's corner.
+vec2 hi_texel_at(vec2 p) { return floor((p + NUDGE) * uHiScale); }
+
 // Room lights raise the colours by whole levels, ring by ring. On the backdrop the rings' edges are
 // dithered; the scene in front gets a share of the light.
 vec3 lit_up(vec3 c, vec2 p, bool far) {
     if (!remastered()) return c;
-    vec2 texel = floor(p * uHiScale);
+    vec2 texel = hi_texel_at(p);
     bool odd = mod(texel.x + texel.y, 2.0) > 0.5;
     vec2 middle = (texel + 0.5) / uHiScale;
     vec3 steps = vec3(0.0);
@@ -84,6 +87,6 @@ vec3 vignetted(vec3 c, vec2 p) {
     vec3 low = level_colour(index);
     vec3 high = level_colour(index + 1.0);
     vec3 up = vec3(greaterThan((dark - low) / (high - low),
-                               vec3(coarse_threshold(p * uHiScale))));
+                               vec3(coarse_threshold(hi_texel_at(p)))));
     return mix(low, high, up);
 }
