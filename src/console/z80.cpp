@@ -41,15 +41,23 @@ template <int op>
 int step_cb(Z80& cpu) {
     fetch_operand<0>(cpu);
     z80_count_fetches(cpu, 1);
-    return finish(cpu, z80_cb_t_states(op) + z80_run_cb<op>(cpu));
+    z80_run_cb<op>(cpu);
+    return finish(cpu, z80_cb_t_states(op));
 }
 
-// Here the displacement stands before the opcode, which is not counted as a fetch.
+// Here the displacement stands before the opcode, which is not counted as a fetch. The eight
+// opcodes of a row differ only in the register that the result also lands in: one function serves
+// them all, which halves the time that this file takes to compile.
 template <int op, Z80Index index>
 int step_indexed_cb(Z80& cpu) {
+    static_assert((op & 7) == 6);
     const uint8_t displacement = z80_read(cpu.PC - 1);
+    const int number = z80_read(cpu.PC) & 7;
     fetch_operand<0>(cpu);
-    return finish(cpu, z80_cb_t_states(op, index) + z80_run_cb<op, index>(cpu, displacement));
+    const uint8_t result = z80_run_cb<op, index>(cpu, displacement);
+    const bool only_tests = (op & 0xC0) == 0x40;
+    if (!only_tests && number != 6) cpu.*kZ80Registers[number] = result;
+    return finish(cpu, z80_cb_t_states(op, index));
 }
 
 template <int op>
@@ -68,11 +76,14 @@ constexpr Table make_table(MakeHandler handler) {
 }
 
 constexpr Table kCb = make_table([]<int op>() -> Handler { return step_cb<op>; });
-constexpr Table kEd = make_table([]<int op>() -> Handler { return step_ed<op>; });
+constexpr Table kEd = make_table([]<int op>() -> Handler {
+    constexpr int shared = z80_ed_is_hole(op) ? 0x00 : op;  // one function for all holes
+    return step_ed<shared>;
+});
 
 template <Z80Index index>
 constexpr Table kIndexedCb = make_table([]<int op>() -> Handler {
-    return step_indexed_cb<op, index>;
+    return step_indexed_cb<(op & 0xF8) | 6, index>;
 });
 
 int step_cb_prefix(Z80& cpu) {
@@ -101,12 +112,17 @@ int step_lone_prefix(Z80& cpu) {
     return finish(cpu, 4);
 }
 
+// Most instructions know nothing of HL: the prefix only makes them longer.
+int step_without_index(Z80& cpu);
+
 template <Z80Index index>
 constexpr Table kIndexed = make_table([]<int op>() -> Handler {
     if constexpr (is_prefix(op))
         return step_lone_prefix;
     else if constexpr (op == 0xCB)
         return step_indexed_cb_prefix<index>;
+    else if constexpr (!z80_takes_index(op))
+        return step_without_index;
     else
         return step_main<op, index>;
 });
@@ -129,6 +145,11 @@ constexpr Table kMain = make_table([]<int op>() -> Handler {
     else
         return step_main<op, Z80Index::HL>;
 });
+
+int step_without_index(Z80& cpu) {
+    const int t_states = kMain[z80_read(cpu.PC)](cpu);
+    return t_states + finish(cpu, 4);
+}
 
 // What both interrupts do before they jump.
 void enter_interrupt(Z80& cpu) {

@@ -47,6 +47,17 @@ constexpr bool z80_uses_memory_at_hl(int op) {
     return op >= 0x40 && op <= 0xBF && (op & 7) == 6;         // LD r,(HL); ADD A,(HL) and so on
 }
 
+// Whether it names HL, H or L where a prefix puts IX or IY. All others only take 4 T-states longer.
+constexpr bool z80_takes_index(int op) {
+    const int to = op >> 3 & 7, from = op & 7;
+    const bool half = from == 4 || from == 5 || (op < 0x80 && (to == 4 || to == 5));
+    if (z80_uses_memory_at_hl(op)) return true;
+    if (op < 0x40)
+        return (op & 0x0F) == 0x09 || (op >= 0x20 && op < 0x30 && from != 0 && from != 7);
+    if (op < 0xC0) return op != 0x76 && half;
+    return op == 0xE1 || op == 0xE3 || op == 0xE5 || op == 0xE9 || op == 0xF9;
+}
+
 // Bytes after the opcode, without the displacement of IX+d.
 constexpr int z80_immediate_bytes(int op) {
     switch (op) {
@@ -98,16 +109,19 @@ constexpr bool z80_ed_is_block(int op) {
     return (op & 0xE4) == 0xA0;
 }  // LDI to OTDR
 
+constexpr bool z80_ed_is_hole(int op) {
+    return op == 0x77 || op == 0x7F || ((op & 0xC0) != 0x40 && !z80_ed_is_block(op));
+}
+
 constexpr int z80_ed_operand_bytes(int op) {
     return (op & 0xC7) == 0x43 ? 2 : 0;
 }
 
 constexpr int z80_ed_t_states(int op) {
-    if (z80_ed_is_block(op)) return 16;
-    if ((op & 0xC0) != 0x40) return 8;
     constexpr uint8_t columns[8] = {12, 12, 15, 20, 8, 14, 8, 9};
+    if (z80_ed_is_hole(op)) return 8;
+    if (z80_ed_is_block(op)) return 16;
     if (op == 0x67 || op == 0x6F) return 18;  // RRD, RLD
-    if (op == 0x77 || op == 0x7F) return 8;   // holes
     return columns[op & 7];
 }
 
@@ -134,7 +148,10 @@ constexpr bool z80_code_ends_block(int first, int second) {
 
 // ---- Operands by their number in the opcode
 
-// B, C, D, E, H, L, (6: memory, not here), A.
+// 6 stands for the byte in memory, which is no register.
+inline constexpr uint8_t Z80::*kZ80Registers[8] = {&Z80::B, &Z80::C, &Z80::D, &Z80::E,
+                                                   &Z80::H, &Z80::L, nullptr, &Z80::A};
+
 template <int number, Z80Index index = Z80Index::HL>
 inline uint8_t z80_register(const Z80& cpu) {
     static_assert(number != 6);
@@ -142,9 +159,7 @@ inline uint8_t z80_register(const Z80& cpu) {
         const uint16_t pair = index == Z80Index::IX ? cpu.IX : cpu.IY;
         return number == 4 ? pair >> 8 : pair & 0xFF;
     } else {
-        constexpr uint8_t Z80::*registers[8] = {&Z80::B, &Z80::C, &Z80::D, &Z80::E,
-                                                &Z80::H, &Z80::L, nullptr, &Z80::A};
-        return cpu.*registers[number];
+        return cpu.*kZ80Registers[number];
     }
 }
 
@@ -155,9 +170,7 @@ inline void z80_set_register(Z80& cpu, uint8_t value) {
         uint16_t& pair = index == Z80Index::IX ? cpu.IX : cpu.IY;
         pair = number == 4 ? value << 8 | (pair & 0xFF) : (pair & 0xFF00) | value;
     } else {
-        constexpr uint8_t Z80::*registers[8] = {&Z80::B, &Z80::C, &Z80::D, &Z80::E,
-                                                &Z80::H, &Z80::L, nullptr, &Z80::A};
-        cpu.*registers[number] = value;
+        cpu.*kZ80Registers[number] = value;
     }
 }
 
@@ -414,9 +427,9 @@ template <int op, Z80Index index = Z80Index::HL>
 }
 
 // CB: rotates, BIT, RES and SET. With IX+d the result also lands in the register that the opcode
-// names, an effect that the manual doesn't tell.
+// names, an effect that the manual doesn't tell. Returns the byte that it leaves there.
 template <int op, Z80Index index = Z80Index::HL>
-[[gnu::always_inline]] inline int z80_run_cb(Z80& cpu, uint16_t operand = 0) {
+[[gnu::always_inline]] inline uint8_t z80_run_cb(Z80& cpu, uint16_t operand = 0) {
     constexpr int group = op >> 6, row = op >> 3 & 7, number = op & 7;
     constexpr bool in_memory = number == 6 || index != Z80Index::HL;
     uint16_t address = 0;
@@ -429,14 +442,14 @@ template <int op, Z80Index index = Z80Index::HL>
     }
     if constexpr (group == 1) {
         z80_bit(cpu, row, value, in_memory ? cpu.MEMPTR >> 8 : value);
-        return 0;
+        return value;
     }
     if constexpr (group == 0) value = z80_rotate<row>(cpu, value);
     if constexpr (group == 2) value &= ~(1 << row);
     if constexpr (group == 3) value |= 1 << row;
     if constexpr (in_memory) z80_write(address, value);
     if constexpr (number != 6) z80_set_register<number>(cpu, value);
-    return 0;
+    return value;
 }
 
 // ED: 16-bit arithmetic, ports through C, interrupt modes, block instructions. Holes do nothing.
@@ -458,8 +471,8 @@ template <int op>
                 return 5;
             }
         }
-    } else if constexpr ((op & 0xC0) != 0x40 || op == 0x77 || op == 0x7F) {  // holes
-    } else if constexpr ((op & 7) == 0) {                                    // IN r,(C)
+    } else if constexpr (z80_ed_is_hole(op)) {
+    } else if constexpr ((op & 7) == 0) {  // IN r,(C)
         const uint8_t value = z80_in_c(cpu);
         if constexpr (row != 6) z80_set_register<row>(cpu, value);
     } else if constexpr (op == 0x71) {
