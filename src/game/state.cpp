@@ -151,7 +151,9 @@ void Game::resume(const uint8_t* message, size_t message_size) {
     if (timer_state == 2) timer_state = 1;
     engine::hooks::spawn_reset();
     msgtext::restore_tail(machine, message, message_size);
+    // First the ROM's own food, then the chosen one: the very next picture shows it already.
     food_settle();
+    food::apply(machine, food_swaps, food_held);
     if (music) music->restart();
 }
 

@@ -181,7 +181,12 @@ TEST(FoodChoice, CanBeTakenBackInTheRunningGame) {
         const bool same = changed->machine.vdp.vram == plain->machine.vdp.vram;
         ASSERT_EQ(same, changed->food_choice == food::kRiceBall) << frame;
         EXPECT_EQ(changed->options.food_tiles == nullptr, same);
-        if (frame == 100) changed->snapshot(state);
+        if (frame == 100) {
+            changed->snapshot(state);
+            const auto vram = changed->machine.vdp.vram;
+            ASSERT_TRUE(changed->restore(state, nullptr));
+            EXPECT_TRUE(changed->machine.vdp.vram == vram) << "the next picture shows the old food";
+        }
     }
     const auto elsewhere = new_game();
     ASSERT_TRUE(elsewhere->restore(state, nullptr));
