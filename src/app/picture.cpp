@@ -275,6 +275,7 @@ void App::draw_overlays(int width, int height) {
 
 // Recorded pictures need a texture that can be read back; it keeps the size of the first one.
 gfx::Texture* App::picture_target(int* width, int* height) {
+    if (window_hidden) return nullptr;  // asking for it could hold the game up
     if (!record.recording) return device->window_target(width, height);
     if (!record_texture) {
         record_texture = device->make_texture(*width, *height, gfx::Format::RGBA8,

@@ -114,6 +114,17 @@ TEST_F(DrawnPicture, StandsStillWhileTheGameWaits) {
     }
 }
 
+TEST_F(DrawnPicture, PausesWhileTheWindowIsHidden) {
+    app->record.recording = false;
+    SDL_HideWindow(app->window);
+    iterate(20);
+    EXPECT_TRUE(app->no_target);
+    EXPECT_GT(app->record.frames_run_total, 0u) << "the game goes on";
+    SDL_ShowWindow(app->window);
+    iterate(2);
+    EXPECT_FALSE(app->no_target);
+}
+
 TEST_F(DrawnPicture, IsAsWideAsThePlayerWants) {
     struct Case {
         int widescreen;
