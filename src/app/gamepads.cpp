@@ -94,13 +94,10 @@ void pad_button(App& app, const SDL_GamepadButtonEvent& event) {
     if (!place) return;
     app.last_pad_player = number_of(app, *place);
     mark_active(app, *place);
-    if (!app.have_game && !app.active_menu()) {
-        const int confirm =
-            east_is_a(place->gamepad) ? SDL_GAMEPAD_BUTTON_EAST : SDL_GAMEPAD_BUTTON_SOUTH;
-        if (event.button == confirm || event.button == SDL_GAMEPAD_BUTTON_START)
-            app.open_rom_picker();
-        return;
-    }
+    const int confirm =
+        east_is_a(place->gamepad) ? SDL_GAMEPAD_BUTTON_EAST : SDL_GAMEPAD_BUTTON_SOUTH;
+    const bool confirms = event.button == confirm || event.button == SDL_GAMEPAD_BUTTON_START;
+    if (confirms && !app.have_game && !app.active_menu()) return app.open_rom_picker();
     app.pad_button_down(event);
 }
 

@@ -118,6 +118,14 @@ TEST_F(Events, FifthGamepadWaitsForAPlace) {
     EXPECT_EQ(id_at(1), 0u);
 }
 
+TEST_F(Events, GamepadOpensTheMenuWithoutAGame) {
+    plug_in();
+    SDL_SetJoystickVirtualButton(SDL_GetGamepadJoystick(app->pads[0].gamepad),
+                                 SDL_GAMEPAD_BUTTON_BACK, true);
+    app->handle_events();
+    EXPECT_TRUE(app->menu_request) << "the language, for one, is chosen there";
+}
+
 TEST_F(Events, UnpluggingThePlayersGamepadOpensTheMenu) {
     struct Case {
         const char* name;
