@@ -75,7 +75,7 @@ constexpr Mark kMarks[] = {
     {{0x30, 0x18}, 1},   // grave
     {{0x38, 0x6C}, 1},   // circumflex
     {{0x6C, 0x38}, 1},   // caron
-    {{0x66, 0xCC}, 1},   // tilde
+    {{0x76, 0xDC}, 1},   // tilde
     {{0x6C, 0x6C}, 1},   // diaeresis
     {{0x38, 0x28}, 1},   // ring
     {{0x44, 0x38}, 1},   // breve
