@@ -178,6 +178,7 @@ bool App::on_rom_button(float x, float y) const {
 }
 
 void App::fill_lobby_hints() {
+    lobby.now_ms = now_ms();
     lobby.hints = {{0, "Z", "ESC", "ENTER"}};
     for (int place = 0; place < 4; place++) {
         SDL_Gamepad* gamepad = pads[place].gamepad;

@@ -36,7 +36,8 @@ const char* const kTitleLabels[] = {"CLASSIC", "SOLVANE RUN", "ARENA", "OPTIONS"
 std::string refusal(const std::string& sha1) {
     for (const KnownRom& rom : kRoms) {
         if (sha1 == rom.sha1)
-            return tr::fill(tr::ROM_OTHER_REV, {{"which", rom.name}, {"need", kRoms[1].name}});
+            return tr::fill(tr::ROM_OTHER_REV, {{"which", tr::foreign(rom.name)},
+                                                {"need", tr::foreign(kRoms[1].name)}});
     }
     // Built for the test cartridge, the program doesn't know the real game and can't call it wrong.
     if (FOR_TEST_CARTRIDGE) return tr::ROM_NOT_CARTRIDGE;

@@ -182,16 +182,11 @@ RomRead read_rom(const std::string& path, std::vector<uint8_t>& out, std::string
 
 std::string rom_read_message(RomRead result, const std::string& path) {
     switch (result) {
-        case RomRead::ok:
-            return "";
-        case RomRead::empty:
-            return tr::fill(tr::ROM_EMPTY, {{"path", path}});
-        case RomRead::too_large:
-            return tr::fill(tr::ROM_NOT_THIS, {{"sha1", "-"}});
-        case RomRead::zip_bad:
-            return tr::fill(tr::ROM_ZIP_BAD, {{"path", path}});
-        case RomRead::zip_none:
-            return tr::fill(tr::ROM_ZIP_NONE, {{"path", path}});
+        case RomRead::ok: return "";
+        case RomRead::empty: return tr::fill(tr::ROM_EMPTY, {{"path", tr::foreign(path)}});
+        case RomRead::too_large: return tr::fill(tr::ROM_NOT_THIS, {{"sha1", "-"}});
+        case RomRead::zip_bad: return tr::fill(tr::ROM_ZIP_BAD, {{"path", tr::foreign(path)}});
+        case RomRead::zip_none: return tr::fill(tr::ROM_ZIP_NONE, {{"path", tr::foreign(path)}});
     }
     return "";
 }

@@ -167,7 +167,7 @@ bool Game::save_state(const std::string& path, std::string* err) const {
         std::fwrite(bytes.data(), 1, bytes.size(), file);
         if (commit_write_temp(file, path)) return true;
     }
-    if (err) *err = tr::fill(tr::SAY_CANT_WRITE, {{"path", path}});
+    if (err) *err = tr::fill(tr::SAY_CANT_WRITE, {{"path", tr::foreign(path)}});
     return false;
 }
 

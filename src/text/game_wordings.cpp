@@ -96,7 +96,7 @@ constexpr GameWording kWordings[] = {
      // Traditional Chinese
      "王冠回到了家，/湖水一片寧靜。+"
      "今晚山谷裡的燈籠/全都亮著，/沒有人問/油錢該誰來付。+"
-     "小小的旅行者/又吃了一個飯糰，/繫好圍巾，/望向遠處的山丘。+"
+     "小小的旅行者/又吃了一個飯團，/繫好圍巾，/望向遠處的山丘。+"
      "前方總會有/另一條路。+/　　　　　　　　完",
      // Spanish
      "LA CORONA VOLVIÓ A CASA/Y EL LAGO DUERME EN CALMA.+"

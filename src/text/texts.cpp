@@ -1,5 +1,6 @@
 #include "text/texts.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <unordered_map>
@@ -134,6 +135,11 @@ std::string fill(text id, std::initializer_list<std::pair<const char*, std::stri
         at = close + 1;
     }
     return result;
+}
+
+std::string foreign(std::string name) {
+    if (g_language == lang::tr) std::replace(name.begin(), name.end(), 'i', 'I');
+    return name;
 }
 
 void set_system_locales(std::vector<std::pair<std::string, std::string>> locales) {

@@ -39,6 +39,10 @@ struct text {
 // "{key:life|lives}" gives the form that fits the number: Russian and Polish have three.
 std::string fill(text id, std::initializer_list<std::pair<const char*, std::string>> values);
 
+// A file's path or another name to put into a text. The font draws capitals only, and in Turkish
+// the "i" of "game.zip" would become another letter: there it comes in capitals already.
+std::string foreign(std::string name);
+
 // What the player chose: a language, or the system's.
 struct choice {
     bool automatic = true;

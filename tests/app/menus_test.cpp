@@ -288,7 +288,7 @@ TEST_F(Menus, BindsKeysAndButtons) {
     EXPECT_EQ(page().items[0].value, "Pad 1");
     page().row = jump;
     input("Pad=a");
-    EXPECT_EQ(page().items[size_t(jump)].value, "Press a button");
+    EXPECT_EQ(page().items[size_t(jump)].value, "Press button");
     input("Pad=dpdown");
     EXPECT_EQ(page().row, jump);
     EXPECT_EQ(app->settings.pad_buttons[0][kJump], SDL_GAMEPAD_BUTTON_DPAD_DOWN);
@@ -342,6 +342,15 @@ TEST_F(Menus, MessagesWaitForTheirTurn) {
     const Page::Spot ok = page().spots.back();
     input("Click=" + std::to_string(int(ok.x + 2)) + "x" + std::to_string(int(ok.y + 2)));
     EXPECT_EQ(app->active_menu(), nullptr);
+}
+
+TEST_F(Menus, LinesBreakWhereAReaderWouldBreakThem) {
+    tr::apply(tr::lang::ko);
+    EXPECT_EQ(wrapped("햄버거는 음식에서", 80), (std::vector<std::string>{"햄버거는", "음식에서"}));
+    tr::apply(tr::lang::ja);
+    EXPECT_EQ(wrapped("食べ物で選ぶ。", 75), (std::vector<std::string>{"食べ物で選", "ぶ。"}));
+    EXPECT_EQ(wrapped("/games/console/a.sms", 120),
+              (std::vector<std::string>{"/games/", "console/a.sms"}));
 }
 
 TEST_F(Menus, AsksForTheArtPack) {
@@ -487,12 +496,23 @@ TEST_P(MenusInLanguage, NothingIsCutOrOverlaps) {
         }
         page().open = false;
     }
+    for (int device = 0; device < 2; device++) {
+        app->open_page(Kind::Controls);
+        app->controls_device = device;
+        for (int slot = 0; slot < kBindingSlots; slot++) {
+            app->capture_slot = slot;  // "press a key" stands beside the name
+            app->build_menu();
+            for (const Page::Row& row : page().items) expect_fits(row);
+        }
+        app->close_menu();
+    }
     expect_heading_fits(tr::MODE_SOLVANE_RUN);
     for (const Page::Row& row : app->run_setup.rows()) expect_fits(row);
     look_at(app->run_setup, "run");
     expect_heading_fits(tr::MODE_ARENA);
     app->lobby.seats[0] = 0;
-    app->lobby.hints = {{1, "A", "B", "START"}};
+    app->lobby.hints = {{1, "CIRCLE", "CROSS", "OPTIONS"}};
+    EXPECT_LE(width_of(tr::fill(tr::L_JOIN, {{"button", "CIRCLE"}})), kRowWidth / 2 - 32);
     for (int step = 0; step < 9; step++) {
         for (const Page::Row& row : app->lobby.rows()) expect_fits(row);
         for (int row = 0; row < Lobby::kRows; row++) {

@@ -91,15 +91,21 @@ bool closes(uint32_t code) {
     return kClosing.find(char32_t(code)) != kClosing.npos;
 }
 
+// Chinese and Japanese lines may break behind any character; Korean has words, like English.
+bool stands_alone(uint32_t code, std::string_view character) {
+    const bool hangul = code >= 0xAC00 && code <= 0xD7A3;
+    return !hangul && render::glyph::has_wide(character);
+}
+
 // The end of what must stay together from `at` on: a word with the blank behind it, or one
 // character of a script without blanks, with the punctuation behind it.
 size_t end_of_word(const std::string& text, size_t at) {
-    bool wide = false;
+    bool alone = false;
     while (at < text.size()) {
         size_t next = at;
         const uint32_t code = render::glyph::decode(text, next);
-        if (code == '\n' || (wide && !closes(code))) return at;
-        wide = render::glyph::has_wide(text.substr(at, next - at));
+        if (code == '\n' || (alone && !closes(code))) return at;
+        alone = stands_alone(code, std::string_view(text).substr(at, next - at));
         at = next;
         if (code == ' ') return at;
     }
@@ -134,7 +140,9 @@ std::vector<std::string> wrapped(const std::string& text, float width) {
         at = end;
         if (!fits(word) && !lines.back().empty()) lines.emplace_back();
         while (!fits(word)) {  // a path or a checksum wider than a whole line
-            const size_t part = fitting(word, width);
+            size_t part = fitting(word, width);
+            const size_t slash = word.rfind('/', part - 1);  // a path breaks behind a folder's name
+            if (slash != std::string::npos && slash > 0) part = slash + 1;
             lines.back() = word.substr(0, part);
             lines.emplace_back();
             word.erase(0, part);

@@ -27,16 +27,18 @@ std::string controller_name(int controller) {
                            : tr::fill(tr::V_PAD, {{"n", std::to_string(controller)}});
 }
 
-// "Z / A: join", for the controllers that have no seat yet.
-std::string join_hint(const Lobby& lobby) {
-    std::string buttons;
+// What a seat without a player tells in turn: that the computer takes it, and how each controller
+// that has no seat yet joins in.
+std::string invitation(const Lobby& lobby, int seat) {
+    constexpr uint64_t kTurnMs = 1500;
+    std::vector<std::string> texts;
+    if (lobby.computer_at(seat)) texts.push_back(tr::L_CPU);
     for (const Lobby::Hint& hint : lobby.hints) {
-        const bool told = (" " + buttons + " ").find(" " + hint.confirm + " ") != std::string::npos;
-        if (lobby.place_of(hint.player) >= 0 || told) continue;
-        if (!buttons.empty()) buttons += " / ";
-        buttons += hint.confirm;
+        if (lobby.place_of(hint.player) >= 0) continue;
+        const std::string join = tr::fill(tr::L_JOIN, {{"button", hint.confirm}});
+        if (std::find(texts.begin(), texts.end(), join) == texts.end()) texts.push_back(join);
     }
-    return buttons.empty() ? "" : tr::fill(tr::L_JOIN, {{"button", buttons}});
+    return texts.empty() ? "" : texts[size_t(lobby.now_ms / kTurnMs) % texts.size()];
 }
 
 // Of whoever took the first seat.
@@ -81,7 +83,9 @@ void Lobby::step_value(int step) {
             time = kMinutes[cycled(at % kCount, step, kCount)];
             return;
         }
-        case kLives: lives = std::clamp(lives + step, 1, 9); return;
+        case kLives:
+            if (time == 0) lives = std::clamp(lives + step, 1, 9);
+            return;
         case kBestTo: target = std::clamp(target + step, 1, 99); return;
         case kStage: stage = cycled(stage, step, kStages); return;
         case kEnemies: enemies = enemies == 0; return;
@@ -100,8 +104,8 @@ std::array<Page::Row, Lobby::kRows> Lobby::rows() const {
         {.label = tr::L_CPU_LEVEL, .value = kLevels[cpu_level], .steps = true},
         {.label = tr::L_MODE, .value = mode, .steps = true},
         {.label = tr::R_LIVES,
-         .value = std::to_string(lives),
-         .steps = true,
+         .value = time == 0 ? std::to_string(lives) : "-",  // the clock decides
+         .steps = time == 0,
          .usable = time == 0,
          .is_number = true},
         {.label = tr::L_BEST_TO, .value = std::to_string(target), .steps = true, .is_number = true},
@@ -117,6 +121,7 @@ std::array<Page::Row, Lobby::kRows> Lobby::rows() const {
 
 void Lobby::draw(render::Renderer& renderer, int width, int height) {
     constexpr float kLine = 13;  // nine rows and the seats only just fit
+    constexpr float kWho = 28;   // right of "P1"
     const Board board = page_board(renderer, width, height);
     spots.clear();
     draw_heading(board, *this, width, height, tr::MODE_ARENA);
@@ -126,12 +131,10 @@ void Lobby::draw(render::Renderer& renderer, int width, int height) {
         const float x = kRowLeft + float(seat % 2) * (kRowWidth / 2);
         const float y = kFirstRow + float(seat / 2) * kLine;
         const bool taken = seats[seat] >= 0;
-        const std::string who = taken               ? controller_name(seats[seat])
-                                : computer_at(seat) ? std::string(tr::L_CPU)
-                                                    : join_hint(*this);
+        const std::string who = taken ? controller_name(seats[seat]) : invitation(*this, seat);
         board.text(x + 6, y + 3, colours::kHeading, "P" + std::to_string(seat + 1));
-        board.text(x + 30, y + 3, taken ? colours::kWhite : colours::kQuiet,
-                   cut_to(who, kRowWidth / 2 - 36));
+        board.text(x + kWho, y + 3, taken ? colours::kWhite : colours::kQuiet,
+                   cut_to(who, kRowWidth / 2 - kWho - 4));
     }
 
     const std::array<Row, kRows> shown = rows();
