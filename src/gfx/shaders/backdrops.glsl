@@ -41,7 +41,10 @@ float vertical_parallax(int i) {
 
 // A layer of dithered rows stands for their two colours, drawn on the screen's own grid: dots that
 // moved with the layer would flicker.
-int grid_column(vec2 p, int row) { return int(mod(floor(p.x) + floor(p.y) + float(row), 2.0)); }
+int grid_column(vec2 p, int row) {
+    vec2 cell = floor(p + NUDGE);
+    return int(mod(cell.x + cell.y + float(row), 2.0));
+}
 
 // Water shows the still layer behind it, of the same side of a pair.
 vec3 water_colour(vec2 p, float tag, vec3 fallback) {
@@ -50,9 +53,9 @@ vec3 water_colour(vec2 p, float tag, vec3 fallback) {
         bool same_side = uBdMove[i].w == 0.0 || uBdMove[i].w == tag;
         if (!same_side || !has(flags, CLAMP_ROWS)) continue;
         float way = clamp(uBdCam.y * uBdMove[i].y, -24.0, 24.0);
-        int row = clamp(int(floor(p.y - uBdLayer[i].w - way)), 0, int(uBdLayer[i].z) - 1);
+        int row = clamp(int(floor(p.y - uBdLayer[i].w - way + NUDGE)), 0, int(uBdLayer[i].z) - 1);
         int column = has(flags, DITHERED_SEA) ? grid_column(p, row)
-                                              : int(floor(p.x + uBdCam.x * uBdMove[i].x));
+                                              : int(floor(p.x + uBdCam.x * uBdMove[i].x + NUDGE));
         return layer_texel(i, column, row).rgb;
     }
     return fallback;
@@ -91,7 +94,7 @@ Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
         bool bolt = i == int(uBolt.w);
 #ifndef COMPOSITE_OLD
         if (!inside && !bolt) continue;
-        float swaying_row = floor(y);
+        float swaying_row = floor(y + NUDGE);
 #else
         float swaying_row = float(row);
 #endif

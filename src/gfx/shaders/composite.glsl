@@ -252,7 +252,7 @@ void main() {
     vec2 at = canvas_place(p) - NUDGE;
     vec2 from = at - half_pixel;
     vec2 to = at + half_pixel;
-    vec2 edge = floor(to * uHiScale) / uHiScale;
+    vec2 edge = floor((to + NUDGE) * uHiScale) / uHiScale;
     vec2 first = (from + edge) * 0.5 - at;
     vec2 second = (edge + to) * 0.5 - at;
     vec2 share = vec2(0.0);  // of the second part; 0: there is only one
@@ -265,7 +265,7 @@ void main() {
         sample_shift = direction * first;
         Cell a = cell_at(p);
         sample_shift = direction * second;
-        if (a != cell_at(p)) share += direction * (to - edge) / (2.0 * half_pixel);
+        if (a != cell_at(p)) share += direction * max(to - edge, 0.0) / (2.0 * half_pixel);
     }
 
     // Loops run as often as needed and no more, which software renderers can't do with branches:
