@@ -76,7 +76,9 @@ struct Machine {
     Machine() = default;
     Machine(const Machine&) = default;
     Machine& operator=(const Machine&) = default;
-    ~Machine();  // takes itself off the bus
+    // Takes itself off the bus. So a copy, too, must go on the thread that runs the machines;
+    // another thread may keep one and assign to it.
+    ~Machine();
 
     // Takes images of at least two whole 16 KB banks; any other leaves the machine unchanged.
     bool load_rom(const std::vector<uint8_t>& image, std::string* error = nullptr);
