@@ -44,8 +44,8 @@
         ld      hl, vdp_start_values
         ld      bc, 0x1600 + VDP_CONTROL
         otir
-        ld      a, 0xA0
         out     (VDP_DATA), a
+        ld      a, 0xA0
         ld      (vdp_register_1), a
         ret
 

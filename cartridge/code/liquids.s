@@ -97,3 +97,7 @@
         .word   pool_tiles, pool_tiles + 0x60, pool_tiles + 0xC0, pool_tiles + 0x120
         place   deep_lava_frames
         .word   deep_lava_tiles, deep_lava_tiles + 0x60, deep_lava_tiles + 0xC0, deep_lava_tiles + 0x120
+
+; Bank 5 ends behind them with room for generated stages, which know it by its FF.
+        place   turned_block_room
+        .fill   0x18000 - at_turned_block_room, 1, 0xFF

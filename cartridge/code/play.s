@@ -325,6 +325,8 @@
         ret
 
         routine load_level_tiles
+        ld      de, 0x8026              ; the left column hides what scrolls in
+        rst     0x08
         call    load_message_font
         ld      hl, level_tiles
         call    level_word

@@ -14,6 +14,8 @@
         call    wait_frame
         call    disable_display
         call    clear_scroll
+        ld      de, 0x8006              ; nothing scrolls in, so the left column is seen
+        rst     0x08
         call    hide_sprites
         call    load_font
         pop     hl

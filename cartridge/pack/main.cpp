@@ -47,6 +47,15 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
         cartridge.levels.push_back(
             pack::read_level(folder / "levels" / file, cartridge.themes, pictures, kinds));
     }
+    for (auto& [name, theme] : cartridge.themes) {
+        std::set<uint8_t> shown;
+        for (const pack::Level& level : cartridge.levels) {
+            if (level.theme != name) continue;
+            for (const pack::Screen& screen : level.screens)
+                shown.insert(screen.begin(), screen.end());
+        }
+        theme.keep(shown);
+    }
     cartridge.data.place("empty_block");
     for (int i = 0; i < 4; i++) cartridge.data.word(0);
     std::map<pack::BlockWords, std::string> written_blocks;

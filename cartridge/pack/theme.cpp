@@ -137,6 +137,49 @@ uint8_t Theme::overlay(uint8_t front, uint8_t behind) {
     return number_of(words);
 }
 
+// Those that the theme's file numbers, for the game or the program looks for them.
+bool Theme::has_known_number(uint8_t block) const {
+    return block < 0x30 || std::any_of(signs.begin(), signs.end(), [&](const auto& sign) {
+               return std::any_of(sign.second.begin(), sign.second.end(),
+                                  [&](const BlockChoice& choice) {
+                                      return choice.is_known && choice.number == block;
+                                  });
+           });
+}
+
+void Theme::keep(const std::set<uint8_t>& shown_blocks) {
+    std::vector<int> new_number(tile_taken_.size(), -1);
+    std::vector<Tile> kept(kBackgroundTiles);
+    for (size_t tile = 0; tile < kBackgroundTiles; tile++) {
+        if (!tile_is_fixed_[tile]) continue;
+        new_number[tile] = static_cast<int>(tile);
+        if (tile < tiles.size()) kept[tile] = tiles[tile];
+    }
+    size_t next = 0;
+    for (size_t number = 0; number < kBlocks; number++) {
+        const auto block = static_cast<uint8_t>(number);
+        if (!has_known_number(block) && shown_blocks.count(block) == 0) {
+            used[number] = false;
+            blocks[number] = {};
+        }
+        for (uint16_t& word : blocks[number]) {
+            const size_t tile = word & kTileBits;
+            if (new_number[tile] < 0) {
+                while (next < kBackgroundTiles && tile_is_fixed_[next]) next++;
+                if (next == kBackgroundTiles)
+                    throw std::runtime_error(name + " needs more tiles than there are");
+                kept[next] = tiles[tile];
+                new_number[tile] = static_cast<int>(next++);
+            }
+            word = static_cast<uint16_t>((word & ~kTileBits) | new_number[tile]);
+        }
+    }
+    size_t count = kept.size();
+    while (is_empty(kept[count - 1])) count--;
+    kept.resize(count);
+    tiles = kept;
+}
+
 // Tiles with fixed numbers go first, so that the others can flow around them.
 void Theme::take_fixed_numbers(const Line& line, const Pictures& pictures) {
     if (line.is("tiles"))
@@ -186,6 +229,7 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
     theme.tile_taken_[0] = true;
     std::fill(theme.tile_taken_.begin() + kFontTile, theme.tile_taken_.begin() + kAfterFont, true);
     for (const Line& line : lines) theme.take_fixed_numbers(line, pictures);
+    theme.tile_is_fixed_ = theme.tile_taken_;
     for (const Line& line : lines) {
         if (line.words.empty() || line.is("tiles")) continue;
         if (line.is("block"))

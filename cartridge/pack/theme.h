@@ -18,6 +18,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -33,7 +34,7 @@ using BlockWords = std::array<uint16_t, 4>;  // top left, top right, bottom left
 constexpr int kBlocks = 256;
 constexpr int kFontTile = 0xB0;  // the letters stand here, so a theme has the tiles around them
 constexpr int kAfterFont = 0xEB;
-constexpr int kBackgroundTiles = 0x100;
+constexpr size_t kBackgroundTiles = 0x100;
 constexpr uint8_t kSkyBlock = 0;
 
 enum Side : uint8_t { kTop = 1, kLeft = 2, kRight = 4, kBottom = 8 };
@@ -60,6 +61,10 @@ struct Theme {
     // means to the hero what the front one means.
     uint8_t overlay(uint8_t front, uint8_t behind);
 
+    // Once all levels are laid out: forgets the blocks that none of them shows, and their tiles.
+    // The others move together.
+    void keep(const std::set<uint8_t>& shown_blocks);
+
   private:
     friend Theme read_theme(const std::filesystem::path& path, const Pictures& pictures);
     void take_fixed_numbers(const Line& line, const Pictures& pictures);
@@ -68,8 +73,11 @@ struct Theme {
     int tile_word(const Tile& tile);
     Tile shown_tile(int word) const;
     uint8_t number_of(const BlockWords& words);
+    bool has_known_number(uint8_t block) const;
 
-    std::vector<bool> tile_taken_ = std::vector<bool>(kBackgroundTiles);
+    // While levels are laid out there may be twice as many tiles as the console shows.
+    std::vector<bool> tile_taken_ = std::vector<bool>(2 * kBackgroundTiles);
+    std::vector<bool> tile_is_fixed_;  // by the theme's file
 };
 
 Theme read_theme(const std::filesystem::path& path, const Pictures& pictures);

@@ -141,4 +141,13 @@ TEST(CartridgeLevels, EnemyListsFollowTheRules) {
     }
 }
 
+// Stages that run to the left mirror blocks into the bank's tail of FF, which must end where the
+// pictures before it do.
+TEST(CartridgeLevels, TurnedBlocksHaveRoom) {
+    const CartridgeLevels image;
+    int tail = rom::turned_block_room.first + rom::turned_block_room.size;
+    while (image.byte(tail - 1) == 0xFF) tail--;
+    EXPECT_EQ(tail, rom::turned_block_room.first);
+}
+
 }  // namespace
