@@ -99,9 +99,9 @@ class Layout {
     void paint_scenery(const Scenery& scenery, const Picture& picture) {
         const int properties = scenery.in_water ? kWaterKind : 0;
         const int width = (picture.tile_columns() + 1) / 2, height = (picture.tile_rows() + 1) / 2;
-        std::vector<uint8_t> numbers;
+        std::vector<BlockWords> blocks;
         for (int i = 0; i < width * height; i++)
-            numbers.push_back(theme_.add_block(picture, i % width, i / width, properties));
+            blocks.push_back(theme_.block_of(picture, i % width, i / width, properties));
         const std::vector<ScreenPlace> screens = map_.screens();
         for (size_t screen = 0; screen < screens.size(); screen++) {
             if (!scenery.screens.empty() && scenery.screens.count(static_cast<int>(screen)) == 0)
@@ -110,10 +110,10 @@ class Layout {
             const int top = screens[screen].top + scenery.row;
             for (int i = 0; i < width * height; i++) {
                 const int x = left + i % width, y = top + i / width;
-                const uint8_t number = numbers[static_cast<size_t>(i)];
-                if (x >= map_.width || number == kSkyBlock) continue;
+                const BlockWords& block = blocks[static_cast<size_t>(i)];
+                if (x >= map_.width || block == BlockWords{}) continue;
                 if ((map_.at(x, y, 0) == kWaterSign) == scenery.in_water)
-                    at(x, y) = theme_.overlay(number, at(x, y));
+                    at(x, y) = theme_.overlay(block, at(x, y));
             }
         }
     }
@@ -131,14 +131,14 @@ class Layout {
                 if (map_.at(x - 1, y, sign) != sign) open |= kLeft;
                 if (map_.at(x + 1, y, sign) != sign) open |= kRight;
                 if (map_.at(x, y + 1, sign) != sign) open |= kBottom;
-                const BlockChoice& block = fitting_block(choices->second, open);
+                const BlockChoice& choice = fitting_block(choices->second, open);
+                const BlockWords& block = theme_.blocks[choice.number];
                 if (sign == kWaterSign && at(x, y) != kSkyBlock) {
-                    at(x, y) = theme_.overlay(at(x, y), block.number);
+                    at(x, y) = theme_.overlay(theme_.blocks[at(x, y)], choice.number);
                 } else if (is_in_water(x, y)) {
-                    at(x, y) = theme_.overlay(block.number, kWaterBlock);
+                    at(x, y) = theme_.overlay(block, kWaterBlock);
                 } else {
-                    at(x, y) =
-                        block.is_known ? block.number : theme_.overlay(block.number, at(x, y));
+                    at(x, y) = choice.is_known ? choice.number : theme_.overlay(block, at(x, y));
                 }
             }
         }

@@ -16,6 +16,10 @@ namespace {
 constexpr int kTileBits = 0x1FF, kFlipX = 0x200, kFlipY = 0x400;
 constexpr int kLookBits = kTileBits | kFlipX | kFlipY;
 
+// Below the own numbers, blocks look the same everywhere. The own ones may change with what is
+// behind them. Free ones stand for whatever the levels need.
+constexpr uint8_t kFirstOwnNumber = 0x20, kFirstFreeNumber = 0x30;
+
 struct Kind {
     const char* name;
     int upper;  // value of the three kind bits in the upper and the lower half of the block
@@ -98,7 +102,7 @@ uint8_t Theme::number_of(const BlockWords& words) {
         if (used[number] && blocks[number] == words) return static_cast<uint8_t>(number);
     }
     // The last number stays free: the game finds the empty block through it.
-    for (size_t number = 0x30; number < kBlocks - 1; number++) {
+    for (size_t number = kFirstFreeNumber; number < kBlocks - 1; number++) {
         if (used[number]) continue;
         blocks[number] = words;
         used[number] = true;
@@ -107,13 +111,13 @@ uint8_t Theme::number_of(const BlockWords& words) {
     throw std::runtime_error(name + " needs more blocks than there are");
 }
 
-uint8_t Theme::add_block(const Picture& picture, int column, int row, int properties) {
+BlockWords Theme::block_of(const Picture& picture, int column, int row, int properties) {
     BlockWords words;
     for (int i = 0; i < 4; i++) {
         const Tile tile = picture.tile(column * 2 + i % 2, row * 2 + i / 2);
         words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile_word(tile) | properties);
     }
-    return number_of(words);
+    return words;
 }
 
 Tile Theme::shown_tile(int word) const {
@@ -123,23 +127,27 @@ Tile Theme::shown_tile(int word) const {
     return tile;
 }
 
-uint8_t Theme::overlay(uint8_t front, uint8_t behind) {
-    BlockWords words = blocks[front];
-    for (size_t i = 0; i < words.size(); i++) {
-        const Tile front_tile = shown_tile(words[i]), behind_tile = shown_tile(blocks[behind][i]);
+BlockWords Theme::composed(BlockWords front, const BlockWords& behind) {
+    for (size_t i = 0; i < front.size(); i++) {
+        const Tile front_tile = shown_tile(front[i]), behind_tile = shown_tile(behind[i]);
         Tile both = front_tile;
         for (size_t pixel = 0; pixel < both.size(); pixel++) {
             if (both[pixel] == 0) both[pixel] = behind_tile[pixel];
         }
         if (both != front_tile)
-            words[i] = static_cast<uint16_t>(tile_word(both) | (words[i] & ~kLookBits));
+            front[i] = static_cast<uint16_t>(tile_word(both) | (front[i] & ~kLookBits));
     }
-    return number_of(words);
+    return front;
+}
+
+uint8_t Theme::overlay(const BlockWords& front, uint8_t behind) {
+    return number_of(composed(front, blocks[behind]));
 }
 
 // Those that the theme's file numbers, for the game or the program looks for them.
 bool Theme::has_known_number(uint8_t block) const {
-    return block < 0x30 || std::any_of(signs.begin(), signs.end(), [&](const auto& sign) {
+    return block < kFirstFreeNumber ||
+           std::any_of(signs.begin(), signs.end(), [&](const auto& sign) {
                return std::any_of(sign.second.begin(), sign.second.end(),
                                   [&](const BlockChoice& choice) {
                                       return choice.is_known && choice.number == block;
@@ -148,6 +156,12 @@ bool Theme::has_known_number(uint8_t block) const {
 }
 
 void Theme::keep(const std::set<uint8_t>& shown_blocks) {
+    for (size_t number = 0; number < kBlocks; number++) {
+        const auto block = static_cast<uint8_t>(number);
+        if (has_known_number(block) || shown_blocks.count(block) != 0) continue;
+        used[number] = false;
+        blocks[number] = {};
+    }
     std::vector<int> new_number(tile_taken_.size(), -1);
     std::vector<Tile> kept(kBackgroundTiles);
     for (size_t tile = 0; tile < kBackgroundTiles; tile++) {
@@ -156,27 +170,26 @@ void Theme::keep(const std::set<uint8_t>& shown_blocks) {
         if (tile < tiles.size()) kept[tile] = tiles[tile];
     }
     size_t next = 0;
-    for (size_t number = 0; number < kBlocks; number++) {
-        const auto block = static_cast<uint8_t>(number);
-        if (!has_known_number(block) && shown_blocks.count(block) == 0) {
-            used[number] = false;
-            blocks[number] = {};
-        }
-        for (uint16_t& word : blocks[number]) {
+    int too_many = 0;
+    for (BlockWords& words : blocks) {
+        for (uint16_t& word : words) {
             const size_t tile = word & kTileBits;
             if (new_number[tile] < 0) {
                 while (next < kBackgroundTiles && tile_is_fixed_[next]) next++;
-                if (next == kBackgroundTiles)
-                    throw std::runtime_error(name + " needs more tiles than there are");
+                if (next == kBackgroundTiles) {
+                    new_number[tile] = 0;
+                    too_many++;
+                    continue;
+                }
                 kept[next] = tiles[tile];
                 new_number[tile] = static_cast<int>(next++);
             }
             word = static_cast<uint16_t>((word & ~kTileBits) | new_number[tile]);
         }
     }
-    size_t count = kept.size();
-    while (is_empty(kept[count - 1])) count--;
-    kept.resize(count);
+    if (too_many > 0)
+        throw std::runtime_error(name + " has " + std::to_string(too_many) + " tiles too many");
+    while (is_empty(kept.back())) kept.pop_back();
     tiles = kept;
 }
 
@@ -207,8 +220,7 @@ void Theme::read_block(const Line& line, const Pictures& pictures) {
     const uint8_t number =
         any_number ? number_of(words) : static_cast<uint8_t>(line.number_at(1, 16));
     blocks[number] = words;
-    // Numbers 20 to 2F are our own: there a block may change with what is behind it.
-    const bool is_known = !any_number && (number < 0x20 || number >= 0x30);
+    const bool is_known = !any_number && (number < kFirstOwnNumber || number >= kFirstFreeNumber);
     signs[line.word(2)[0]].push_back({number, options.open_sides, is_known});
 }
 
@@ -240,6 +252,11 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
             theme.words_place = line.word(1);
         else
             throw mistake(line, "what is " + line.word(0) + "?");
+    }
+    // Bags and the like keep their numbers, so the sky's picture must be in them.
+    for (size_t number = 1; number < kFirstOwnNumber; number++) {
+        if (theme.used[number])
+            theme.blocks[number] = theme.composed(theme.blocks[number], theme.blocks[kSkyBlock]);
     }
     return theme;
 }

@@ -6,6 +6,7 @@
 //     blocks-at common_blocks        the memory map's place for the block table, if it has one
 //     words-at turned_block_words    and for what its blocks consist of
 //     tiles 88 water_1               a picture whose tiles get the numbers from 88 on
+//     block 00 . far_wall air        what is seen in place of the empty sky
 //     block 20 # grass solid top     number, sign in the maps, picture, kind, conditions
 //     block -- # edge solid top left the same with any free number
 //     block 01 S skull box tiles=01  its four tiles get numbers of their own
@@ -54,12 +55,12 @@ struct Theme {
     std::array<bool, kBlocks> used{};
     std::map<char, std::vector<BlockChoice>> signs;
 
-    // The number of the block that shows this part of a picture; column and row count blocks.
-    uint8_t add_block(const Picture& picture, int column, int row, int properties);
+    // A block that shows this part of a picture; column and row count blocks.
+    BlockWords block_of(const Picture& picture, int column, int row, int properties);
 
-    // The block that shows one in front of another: sky in the front one lets the other be seen. It
-    // means to the hero what the front one means.
-    uint8_t overlay(uint8_t front, uint8_t behind);
+    // The number of the block that shows one in front of another: sky in the front one lets the
+    // other be seen. It means to the hero what the front one means.
+    uint8_t overlay(const BlockWords& front, uint8_t behind);
 
     // Once all levels are laid out: forgets the blocks that none of them shows, and their tiles.
     // The others move together.
@@ -72,6 +73,7 @@ struct Theme {
     void add_tiles(const Picture& picture, size_t first);
     int tile_word(const Tile& tile);
     Tile shown_tile(int word) const;
+    BlockWords composed(BlockWords front, const BlockWords& behind);
     uint8_t number_of(const BlockWords& words);
     bool has_known_number(uint8_t block) const;
 
