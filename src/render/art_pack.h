@@ -97,9 +97,8 @@ struct ArtPack {
     mutable Lookup lookup_exact;
     mutable Lookup lookup_any;
 
-    bool holds_anything() const {
-        return !tiles.empty() || !materials.empty() || !backdrops.empty() || has_palette != 0;
-    }
+    // Materials alone change nothing: only tiles use them.
+    bool holds_anything() const { return !tiles.empty() || !backdrops.empty() || has_palette != 0; }
 
     // Replaces everything with the file's contents. After a failure the pack is empty and *error
     // (when given) says why.

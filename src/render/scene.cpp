@@ -229,8 +229,8 @@ void Scene::draw_composite(gfx::Texture* to, const View& view, const Look& look,
     const gfx::Texture* backdrops = scenery_.current().texture.get();
     timer_->begin(device_);
     device_->begin_pass(to, nullptr, kBlack, false);
-    const bool plain = !frame_.pack_on && !backdrops && view.effect == View::kFlat &&
-                       !switches().composite_old;
+    const bool plain =
+        !frame_.pack_on && !backdrops && view.effect == View::kFlat && !switches().composite_old;
     device_->use_pipeline(plain ? plain_composite_.get() : composite_.get());
     device_->set_texture("uCanvas", canvas_.texture());
     device_->set_texture("uCanvasHi", scale_ == 2 ? hi_canvas_.texture() : canvas_.texture());
