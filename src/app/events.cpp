@@ -96,6 +96,7 @@ void App::read_display_hz() {
 }
 
 bool App::do_action(int slot) {
+    if (iris == Iris::Closing) return false;  // this game is over: nothing may be loaded into it
     switch (slot) {
         case kMenu:
             menu_request = true;

@@ -105,6 +105,11 @@ TEST_F(Events, ActionsFollowTheirKeys) {
     app->settings.keys[kMenu] = SDL_SCANCODE_M;
     press(SDL_SCANCODE_ESCAPE);
     EXPECT_TRUE(app->menu_request) << "Escape always opens the menu";
+
+    app->menu_request = false;
+    app->iris = Iris::Closing;
+    press(SDL_SCANCODE_ESCAPE);
+    EXPECT_FALSE(app->menu_request) << "on the way back to the title";
 }
 
 TEST_F(Events, FifthGamepadWaitsForAPlace) {
