@@ -324,9 +324,18 @@
         ld      (sound_request), a
         ret
 
+; Hides the left column, where the picture scrolls in; the shaft only scrolls upwards.
+        routine set_left_column
+        ld      de, 0x8026
+        ld      a, (in_shaft)
+        or      a
+        jr      z, 1f
+        ld      e, 0x06
+1:      rst     0x08
+        ret
+
         routine load_level_tiles
-        ld      de, 0x8026              ; the left column hides what scrolls in
-        rst     0x08
+        call    set_left_column
         call    load_message_font
         ld      hl, level_tiles
         call    level_word
