@@ -7,8 +7,10 @@
 
 #include <algorithm>
 
+#include "app/menus/board.h"
 #include "render/renderer.h"
 #include "support/gpu.h"
+#include "text/texts.h"
 
 namespace {
 
@@ -115,6 +117,22 @@ TEST_F(HudTest, ShowsAMatch) {
     arena.titles = {"KO king", "Pit diver", "Bracelet boss", "Trier"};
     arena.stats = {"KO 12", "Fall 3", "KO 1", "Fall 9", "KO 4", "Fall 4", "KO 7", "Fall 2"};
     draw(16.0f / 9, "results", [&] { draw_hud(renderer, kWidth, kHeight, hud, false); });
+}
+
+// Four stand side by side below the fighters: longer words would make all of them tiny.
+TEST_F(HudTest, TitlesFitBelowTheFighters) {
+    constexpr float kRoom = 98;
+    for (int language = 0; language < tr::kLanguages; language++) {
+        tr::apply(tr::lang(language));
+        for (uint16_t id = tr::T_KO_KING.id; id <= tr::T_TRIER.id; id++) {
+            const std::string title = tr::text{id};
+            const std::vector<std::string> lines = wrapped(title, kRoom);
+            EXPECT_LE(lines.size(), 2u) << title;
+            for (const std::string& line : lines)
+                EXPECT_TRUE(title.ends_with(line) || title.starts_with(line + " ")) << title;
+        }
+    }
+    tr::apply(tr::lang::en);
 }
 
 TEST_F(HudTest, ButtonTellsWhereItIs) {

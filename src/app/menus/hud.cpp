@@ -112,9 +112,27 @@ void draw_large(const Corners& corners, float times, float y, uint32_t colour,
     large.outlined_text((corners.width / times - width_of(text)) / 2, y / times, colour, text);
 }
 
+constexpr float kColumn = 78;  // of a fighter in the results
+
+// The words below all fighters in one size: the largest in which none is broken or runs over.
+template <typename Texts>
+Board board_for_columns(const Corners& corners, const Texts& texts, int lines_at_full_size) {
+    Board board = corners;
+    for (; board.scale > 1; board.scale--) {
+        const float finer = corners.scale / board.scale;
+        const auto fits = [&](const std::string& text) {
+            const std::vector<std::string> lines = wrapped(text, (kColumn - 4) * finer);
+            std::string whole = lines[0];
+            for (size_t i = 1; i < lines.size(); i++) whole += " " + lines[i];
+            return whole == text && float(lines.size()) <= float(lines_at_full_size) * finer;
+        };
+        if (std::ranges::all_of(texts, fits)) break;
+    }
+    return board;
+}
+
 // One column for each fighter, and the choice below once the game takes it.
 void draw_results(const Corners& corners, const Hud::Arena& arena) {
-    constexpr float kColumn = 78;
     constexpr int kFirstColumnFrames = 25;
     constexpr int kColumnFrames = 8;
     constexpr int kFirstTitleFrames = 131;
@@ -125,6 +143,8 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
                arena.winner);
     const int players = int(std::count(arena.seated.begin(), arena.seated.end(), true));
     float middle = (corners.width - float(players - 1) * kColumn) / 2;
+    const Board titles = board_for_columns(corners, arena.titles, 2);
+    const Board stats = board_for_columns(corners, arena.stats, 1);
     int frames = arena.results.frames;
     for (size_t seat = 0; seat < 4; seat++) {
         if (!arena.seated[seat]) continue;
@@ -139,14 +159,17 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
         corners.text_centred(
             middle, 82, colours::kWhite,
             "P" + std::to_string(seat + 1) + "  " + std::to_string(arena.scores[seat]));
-        float y = 96;
-        for (const std::string& line : wrapped(titled ? arena.titles[seat] : "", kColumn - 4)) {
-            corners.text_centred(middle, y, colours::kHeading, line);
+        float finer = corners.scale / titles.scale;
+        float y = 96 * finer;
+        const std::string title = titled ? arena.titles[seat] : "";
+        for (const std::string& line : wrapped(title, (kColumn - 4) * finer)) {
+            titles.text_centred(middle * finer, y, colours::kHeading, line);
             y += 12;
         }
+        finer = corners.scale / stats.scale;
         for (const size_t line : {2 * seat, 2 * seat + 1})
-            corners.text_centred(middle, 122 + 12 * float(line % 2), colours::kQuiet,
-                                 arena.stats[line]);
+            stats.text_centred(middle * finer, (122 + 12 * float(line % 2)) * finer,
+                               colours::kQuiet, arena.stats[line]);
         middle += kColumn;
     }
     if (arena.results.frames < kChoiceFrames) return;
