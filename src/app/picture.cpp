@@ -126,9 +126,6 @@ render::View App::make_view(int height, float phase) {
     view.aspect = aspect();
     view.phase = phase;
     view.effect = settings.fx3d;
-    // The settings file may name any number; a longer shadow than this leaves the picture.
-    constexpr float kMostStrength = 50;
-    view.strength = std::fmax(-kMostStrength, std::fmin(settings.strength, kMostStrength));
     view.integer_scale = settings.integer_scale != 0;
     view.scene_scale = scene_scale(height);
     view.hold = mode_switch_request;
