@@ -31,6 +31,21 @@ food::Set other_food(const food::Set& own, const std::string& data_dir) {
     return wants_hamburger ? food::drawn_hamburger(own) : food::Set{};
 }
 
+// Both foods' icons for the menus, as far as the foods can be had.
+void draw_icons(const food::Set& own, const std::string& data_dir,
+                const std::vector<uint8_t>& rom) {
+    for (const int food : {food::kRiceBall, food::kHamburger}) {
+        const food::Set set = !own.valid || food_of(own) == food ? own : other_food(own, data_dir);
+        if (!set.valid) {
+            icons::clear_food(food);
+            continue;
+        }
+        int offsets[food::kItemTiles];
+        food::centred(set, offsets);
+        icons::set_food(food, set.tiles, offsets, rom);
+    }
+}
+
 }  // namespace
 
 bool Game::keep_food(const std::vector<uint8_t>& rom, bool* is_hamburger) {
@@ -44,22 +59,15 @@ bool Game::keep_food(const std::vector<uint8_t>& rom, bool* is_hamburger) {
         return false;
     }
     food_key = -1;
-    return food::save_set(data_dir + file_name(food), set);
+    if (!food::save_set(data_dir + file_name(food), set)) return false;
+    if (rom_food.valid) draw_icons(rom_food, data_dir, rom_copy);
+    return true;
 }
 
 void Game::make_food_icons(const std::vector<uint8_t>& rom) {
     food::Set own;
     food::read_set(rom, own);
-    for (const int food : {food::kRiceBall, food::kHamburger}) {
-        const food::Set set = !own.valid || food_of(own) == food ? own : other_food(own, data_dir);
-        if (!set.valid) {
-            icons::clear_food(food);
-            continue;
-        }
-        int offsets[food::kItemTiles];
-        food::centred(set, offsets);
-        icons::set_food(food, set.tiles, offsets, rom);
-    }
+    draw_icons(own, data_dir, rom);
 }
 
 void Game::food_settle() {

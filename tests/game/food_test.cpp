@@ -1,4 +1,5 @@
 #include "game/food.h"
+#include "game/icons.h"
 
 #include <gtest/gtest.h>
 
@@ -204,8 +205,13 @@ TEST(FoodChoice, KeepsTheFoodOfAnotherRom) {
     bool is_hamburger = false;
     EXPECT_FALSE(game->keep_food(rom_with_food(15), &is_hamburger)) << "no folder to keep it in";
     game->data_dir = folder.path();
+    game->frame(0, 0, false);
+    constexpr int kHamburgerIcon = 14;
+    const std::vector<uint32_t> drawn(icons::get(kHamburgerIcon), icons::get(kHamburgerIcon) + 256);
     EXPECT_TRUE(game->keep_food(rom_with_food(15), &is_hamburger));
     EXPECT_TRUE(is_hamburger);
+    EXPECT_FALSE(std::equal(drawn.begin(), drawn.end(), icons::get(kHamburgerIcon)))
+        << "the menu shows the kept hamburger at once";
     EXPECT_FALSE(game->keep_food(rom_with_food(15), &is_hamburger)) << "known already";
 
     game->food_choice = food::kHamburger;
