@@ -227,13 +227,7 @@
 3:      call    move_x
         bit     7, (ix + SPEED_Y + 1)
         jr      nz, 1b
-        ld      a, (ix + Y)
-        add     a, (ix + HEIGHT)
-        ld      e, a
-        ld      a, (ix + X)
-        add     a, 8
-        ld      d, a
-        call    tile_at
+        call    tile_below
         or      a
         jp      p, 4f
         ld      a, e                    ; lands on top of that tile
@@ -247,6 +241,16 @@
         jr      c, 1b
         set     GONE, (ix + FLAGS)
         ret
+
+; What tile_at says of the place under somebody's feet. Keeps E, how low the feet are.
+        routine tile_below
+        ld      a, (ix + Y)
+        add     a, (ix + HEIGHT)
+        ld      e, a
+        ld      a, (ix + X)
+        add     a, 8
+        ld      d, a
+        jp      tile_at
 
 ; Somebody who has something to say, when the hero presses up there or just stops for a moment.
         routine read_sign
@@ -441,13 +445,7 @@
         ld      de, -0x100
         call    move_y
         ret
-1:      ld      a, (ix + Y)
-        add     a, (ix + HEIGHT)
-        ld      e, a
-        ld      a, (ix + X)
-        add     a, 8
-        ld      d, a
-        call    tile_at
+1:      call    tile_below
         or      a
         jp      m, 2f
         ld      de, 0x180
@@ -532,14 +530,7 @@
         ld      (BANK), a
         ld      hl, (enemy_list_table)
         ld      a, e
-        add     a, a
-        ld      e, a
-        ld      d, 0
-        add     hl, de
-        ld      a, (hl)
-        inc     hl
-        ld      h, (hl)
-        ld      l, a
+        rst     0x10
         jr      read_enemy_list
         at      0x6F86, read_enemy_list         ; HL = the list
         ld      a, (hl)

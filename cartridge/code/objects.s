@@ -3,6 +3,14 @@
         .include "macros.inc"
         .include "objects.inc"
 
+        routine clear_objects           ; all of them, the hero too
+        ld      hl, objects
+        ld      de, objects + 1
+        ld      bc, 24 * 32 - 1
+        ld      (hl), 0
+        ldir
+        ret
+
         routine update_objects
         ld      ix, objects + 32
         ld      b, 23

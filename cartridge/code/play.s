@@ -248,26 +248,25 @@
         ld      b, 7
         jp      leave_play
 
-; Loads the level whose number is in `level` and begins it.
         routine start_level
+        call    show_level
+        call    take_input              ; what was pressed before doesn't count
+        ld      a, 0x8A
+        ld      (mode), a
+        ret
+
+; Loads the level whose number is in `level` behind a dark screen, then shows it.
+        routine show_level
         call    wait_frame
         call    disable_display
         call    clear_scroll
         call    load_level
         ld      a, 0x1F
         call    wait_for_interrupt
-        call    show_display
-        call    take_input              ; what was pressed before doesn't count
-        ld      a, 0x8A
-        ld      (mode), a
-        ret
+        jp      show_display
 
         routine load_level
-        ld      hl, objects
-        ld      de, objects + 1
-        ld      bc, 24 * 32 - 1
-        ld      (hl), 0
-        ldir
+        call    clear_objects
         xor     a
         ld      (draw_job), a
         ld      (pause_pressed), a
