@@ -255,7 +255,7 @@
         ld      (mode), a
         ret
 
-; Loads the level whose number is in `level` behind a dark screen, then shows it.
+; Loads the level whose number is in `level` while the picture is off, then shows it.
         routine show_level
         call    wait_frame
         call    disable_display
