@@ -46,7 +46,7 @@ const Page::Spot* Page::spot_at(float x, float y) const {
     return found == spots.rend() ? nullptr : &*found;
 }
 
-int Menu::item_at(float x, float y) const {
+int Page::item_at(float x, float y) const {
     const Spot* spot = spot_at(x, y);
     return spot ? spot->row : -1;
 }

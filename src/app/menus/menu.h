@@ -44,6 +44,7 @@ struct Page {
     std::vector<Spot> spots;  // as last drawn; later ones lie over earlier ones
 
     const Spot* spot_at(float x, float y) const;  // null for none
+    int item_at(float x, float y) const;  // the entry under a point of the window, -1 for none
     // Up and down through `count` rows, from the last to the first and back.
     void step_row(int step, int count) { row = (row + step + count) % count; }
 };
@@ -74,7 +75,6 @@ struct Menu : Page {
     bool changes_picture = false;
     bool see_through = false;  // only the chosen row covers the game, to show what it changed
 
-    int item_at(float x, float y) const;  // the entry under a point of the window, -1 for none
     int rows_in_view() const;
     void draw(render::Renderer& renderer, int width, int height);
 };

@@ -145,9 +145,9 @@ void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
 
 void App::point_at(float x, float y) {
     Page* page = top_page();
-    const Page::Spot* spot = page && capture_slot < 0 ? page->spot_at(x, y) : nullptr;
-    if (!spot || spot->row < 0 || spot->row == page->row) return;
-    page->row = spot->row;
+    const int row = page && capture_slot < 0 ? page->item_at(x, y) : -1;
+    if (row < 0 || row == page->row) return;
+    page->row = row;
     menu_peek_until = 0;
 }
 
