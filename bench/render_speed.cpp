@@ -10,7 +10,7 @@
 #include <chrono>
 #include <cstdio>
 
-#include "render/renderer.h"
+#include "render/draw/renderer.h"
 #include "support/gpu.h"
 #include "support/hand_made.h"
 

@@ -24,16 +24,16 @@
 #include <string>
 #include <vector>
 
+#include "app/diagnostics/recording.h"
+#include "app/input/script.h"
 #include "app/menus/menu.h"
-#include "app/pacing.h"
-#include "app/recording.h"
-#include "app/script.h"
+#include "app/picture/pacing.h"
 #include "app/settings.h"
-#include "app/sound_feed.h"
+#include "app/sound/sound_feed.h"
 #include "game/game.h"
 #include "gfx/device.h"
-#include "render/art_pack.h"
-#include "render/renderer.h"
+#include "render/draw/renderer.h"
+#include "render/scene/art_pack.h"
 
 constexpr const char* kTitle = "Tavi Brek in Solvane World";
 constexpr const char* kBuildId = "v1.0.0";  // marks the files that only the same build may use
@@ -148,7 +148,7 @@ struct App {
     bool window_hidden = false;
     bool hidden_logged = false;
     bool no_target = false;  // the window took no picture the last time
-    double opened_at = -1;  // seconds; -1 once the window needs no more help to the front
+    double opened_at = -1;   // seconds; -1 once the window needs no more help to the front
     int front_asks = 0;
 
     Iris iris = Iris::None;

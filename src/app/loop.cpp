@@ -6,10 +6,9 @@
 
 #include "app/app.h"
 #include "base/env.h"
+#include "game_data/ram.h"
 
 namespace {
-
-constexpr int32_t kSoundRequests = 0xC110;  // where the game asks its driver for a sound
 
 struct Switches {
     double quit_after = env_number("TB_QUIT_AFTER");
@@ -169,7 +168,7 @@ void App::show_cursor(bool shown) {
 }
 
 void App::rumble_pads() {
-    game.machine.watch_addr = kSoundRequests;
+    game.machine.watch_addr = game::ram::kSoundRequest;
     const Rumble* rumble = strongest_rumble(std::exchange(game.machine.sound_log, {}));
     if (!rumble) return;
     for (size_t place = 0; place < pads.size(); place++) {

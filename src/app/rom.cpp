@@ -10,6 +10,7 @@
 #include "app/app.h"
 #include "base/safe_file.h"
 #include "console/menu_sounds.h"
+#include "game_data/rom.h"
 #include "text/msgtext.h"
 #include "text/texts.h"
 
@@ -17,8 +18,6 @@ namespace {
 
 // The game's letters lie one after the other in the ROM: 16 glyphs from the space on, then 43 from
 // "0" on.
-constexpr size_t kFontPunctuation = 0xB305;
-constexpr size_t kFontMain = 0xB385;
 constexpr size_t kFontEnd = 46302;
 constexpr size_t kPunctuationBytes = 128;
 
@@ -89,7 +88,7 @@ void App::rom_loaded() {
     const std::vector<uint8_t>& rom = game.rom_copy;
     uint8_t font[512];
     if (rom.size() >= kFontEnd) {
-        renderer.set_rom_font(&rom[kFontPunctuation], &rom[kFontMain]);
+        renderer.set_rom_font(&rom[game::rom::kFont], &rom[game::rom::kFontMain]);
     } else if (read_rom_font(rom, font)) {
         renderer.set_rom_font(font, font + kPunctuationBytes);
     }

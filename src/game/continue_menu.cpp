@@ -5,7 +5,8 @@
 #include <string_view>
 
 #include "game/game.h"
-#include "game/game_ram.h"
+#include "game_data/ram.h"
+#include "game_data/rom.h"
 
 namespace game {
 namespace {
@@ -34,9 +35,8 @@ int from_bcd(uint8_t byte) {
 }
 
 int continue_price(const std::vector<uint8_t>& rom) {
-    constexpr size_t kPrice = 0x048C;  // BCD, the lower two digits first
-    if (rom.size() < kPrice + 3) return 40;
-    return from_bcd(rom[kPrice + 1]) * 100 + from_bcd(rom[kPrice]);
+    if (rom.size() < rom::kContinuePrice + 3) return 40;
+    return from_bcd(rom[rom::kContinuePrice + 1]) * 100 + from_bcd(rom[rom::kContinuePrice]);
 }
 
 int money(const sms::Machine& machine) {

@@ -8,7 +8,7 @@
 #include "base/bytes.h"
 #include "base/safe_file.h"
 #include "game/rom.h"
-#include "game/tiles.h"
+#include "game_data/tiles.h"
 
 namespace game::food {
 namespace {
@@ -124,20 +124,13 @@ constexpr const char* kHamburgerPicture[16] = {
 
 uint8_t picture_colour(char c) {
     switch (c) {
-        case 'W':
-            return 1;
-        case 'B':
-            return 2;
-        case 'C':
-            return 3;
-        case 'R':
-            return 4;
-        case 'K':
-            return 6;
-        case 'O':
-            return 15;
-        default:
-            return 0;
+        case 'W': return 1;
+        case 'B': return 2;
+        case 'C': return 3;
+        case 'R': return 4;
+        case 'K': return 6;
+        case 'O': return 15;
+        default: return 0;
     }
 }
 

@@ -8,11 +8,12 @@
 #include "base/bytes.h"
 #include "base/env.h"
 #include "base/sha1.h"
-#include "game/game_ram.h"
 #include "game/icons.h"
 #include "game/rom.h"
 #include "game/title_art.h"
-#include "render/game_letters.h"
+#include "game_data/ram.h"
+#include "game_data/rom.h"
+#include "render/builder/game_letters.h"
 #include "text/endtext.h"
 #include "text/msgtext.h"
 #include "text/texts.h"
@@ -25,9 +26,8 @@ namespace {
 
 constexpr int kTitleSettled = 121;  // frames after which the title logo stands still
 constexpr uint8_t kLogoSettled = 3;
-constexpr size_t kLogoColour = 2;         // its entry in the console's colours
-constexpr int kPauseWorksFrom = 120;      // frames after a reset: the game isn't ready before
-constexpr uint16_t kStoryStart = 0xB96A;  // where the ending's text begins
+constexpr size_t kLogoColour = 2;     // its entry in the console's colours
+constexpr int kPauseWorksFrom = 120;  // frames after a reset: the game isn't ready before
 constexpr int kFinaleLevel = 16;
 
 const char* const kTitleLabels[] = {"CLASSIC", "SOLVANE RUN", "ARENA", "OPTIONS", "QUIT"};
@@ -58,13 +58,13 @@ struct Pose {
 };
 
 bool read_pose(const std::vector<uint8_t>& rom, size_t at, Pose& pose) {
-    constexpr size_t kTileSets = 0x10000;
     constexpr int kMostPieces = 12;
     if (at + 2 >= rom.size() || rom[at + 1] == 0) return false;
     const size_t pieces = std::min<int>(rom[at + 1], kMostPieces);
     const size_t places = at + 3 + pieces;
     if (places + 2 * pieces > rom.size()) return false;
-    pose.tile_set = kTileSets + 1 + (read_u16(rom, kTileSets + 2 * rom[at] % 256) & 0x3FFF);
+    pose.tile_set =
+        rom::kHeroTileSets + 1 + (read_u16(rom, rom::kHeroTileSets + 2 * rom[at] % 256) & 0x3FFF);
     for (size_t i = 0; i < pieces; i++) {
         const uint8_t y = rom[at + 3 + i], x = rom[places + 2 * i];
         if (y == 8 && x == 0) pose.left = rom[places + 2 * i + 1];
@@ -76,16 +76,16 @@ bool read_pose(const std::vector<uint8_t>& rom, size_t at, Pose& pose) {
 // In the first poses of a knocked-out hero the lower right tile must mirror the lower left one. In
 // the game's own data it doesn't quite.
 void mend_mirrored_tiles(std::vector<uint8_t>& rom) {
-    constexpr size_t kPoses = 0x8D23;  // a count, then the address of each
-    constexpr size_t kTiles = 0x10000;
     constexpr size_t kSpriteTileSize = 24;  // 8 rows of 3 planes
     constexpr int kPosesToMend = 4;
-    if (rom.size() <= kPoses) return;
-    for (int i = 0; i < std::min<int>(rom[kPoses], kPosesToMend); i++) {
+    if (rom.size() <= rom::kKnockedOutPoses) return;
+    for (int i = 0; i < std::min<int>(rom[rom::kKnockedOutPoses], kPosesToMend); i++) {
         Pose pose;
-        if (!read_pose(rom, read_u16(rom, kPoses + 1 + 2 * i), pose)) continue;
-        const size_t from = kTiles + (read_u16(rom, pose.tile_set + 2 * pose.left) & 0x3FFF);
-        const size_t to = kTiles + (read_u16(rom, pose.tile_set + 2 * pose.right) & 0x3FFF);
+        if (!read_pose(rom, read_u16(rom, rom::kKnockedOutPoses + 1 + 2 * i), pose)) continue;
+        const size_t from =
+            rom::kHeroTileSets + (read_u16(rom, pose.tile_set + 2 * pose.left) & 0x3FFF);
+        const size_t to =
+            rom::kHeroTileSets + (read_u16(rom, pose.tile_set + 2 * pose.right) & 0x3FFF);
         if (std::max(from, to) + kSpriteTileSize > rom.size()) continue;
         for (size_t k = 0; k < kSpriteTileSize; k++) rom[to + k] = mirrored(rom[from + k]);
     }
@@ -196,6 +196,7 @@ void Game::frame(uint8_t pad1, uint8_t pad2, bool pause) {
         return;
     }
     endtext::frame(machine);
+    engine::set_patch("msgtext", msgtext::wants_patch());
     machine.run_frame();
     finish_enemy_load();
     endtext::frame(machine);
@@ -259,7 +260,6 @@ void Game::watch_title() {
 // A run's finale plays the game's last level with objects of the run's own, which need their tiles
 // and their table; when the last enemy is beaten, the game must go on to its ending.
 void Game::mend_finale() {
-    constexpr size_t kCrownTiles = 0x1C449;
     constexpr size_t kCrownVram = 0x3100;
     constexpr size_t kCrownSize = 128;
     constexpr int kObjects = 24;
@@ -269,9 +269,10 @@ void Game::mend_finale() {
                            ram::read(machine, ram::kLevel) == kFinaleLevel &&
                            (ram::read(machine, ram::kEndingScene) & 1);
     if (!in_finale) return;
-    if (machine.rom.size() >= kCrownTiles + kCrownSize) {
-        std::copy_n(&machine.rom[kCrownTiles], kCrownSize, &machine.vdp.vram[kCrownVram]);
-        std::copy_n(&machine.rom[kCrownTiles], kCrownSize, &machine.vdp.record.vram[kCrownVram]);
+    if (machine.rom.size() >= rom::kCrownTiles + kCrownSize) {
+        std::copy_n(&machine.rom[rom::kCrownTiles], kCrownSize, &machine.vdp.vram[kCrownVram]);
+        std::copy_n(&machine.rom[rom::kCrownTiles], kCrownSize,
+                    &machine.vdp.record.vram[kCrownVram]);
     }
     for (int i = 0; i < kObjects; i++) {
         const uint16_t object = static_cast<uint16_t>(ram::kObjects + 32 * i);
@@ -294,11 +295,13 @@ void Game::count_run_time() {
         timer_frames = 0;
         ending_reached = false;
     } else {
-        if (mode == ram::kEnding && word >= kStoryStart && word < 0xC000) ending_reached = true;
+        if (mode == ram::kEnding && word >= rom::kStoryAddress && word < 0xC000)
+            ending_reached = true;
         if (timer_state == 0) timer_state = 1;
         if (timer_state == 1) {
             timer_frames++;
-            const bool story_begins = word == kStoryStart && story_word != kStoryStart;
+            const bool story_begins =
+                word == rom::kStoryAddress && story_word != rom::kStoryAddress;
             if (ending_reached || story_begins) timer_state = 2;
         }
     }
@@ -307,15 +310,12 @@ void Game::count_run_time() {
 
 // In a run, a hero who falls is marked (bit 7 of his flags) while he is just below the picture.
 void Game::mend_run_fall() {
-    constexpr uint16_t kHeroFlags = ram::kObjects + 0x01;
-    constexpr uint16_t kHeroY = ram::kObjects + 0x0E;
-    constexpr uint16_t kHeroState = ram::kObjects + 0x1A;
     constexpr uint8_t kFalling = 3;
     if (ram::mode(machine) != ram::kPlay || !run.active || arena.active) return;
-    const uint8_t y = ram::read(machine, kHeroY);
+    const uint8_t y = ram::read(machine, ram::kHeroY);
     const bool below_picture = y >= 196 && y <= 223;
-    if (ram::read(machine, kHeroState) == kFalling && below_picture)
-        ram::at(machine, kHeroFlags) |= 0x80;
+    if (ram::read(machine, ram::kHeroState) == kFalling && below_picture)
+        ram::at(machine, ram::kHeroFlags) |= 0x80;
 }
 
 // Tells the builder everything that it can't see in the machine.

@@ -31,9 +31,9 @@
 #include "game/arena/arena.h"
 #include "game/food.h"
 #include "game/runs/run.h"
-#include "render/builder.h"
-#include "render/frame.h"
-#include "render/options.h"
+#include "render/builder/builder.h"
+#include "render/scene/frame.h"
+#include "render/scene/options.h"
 
 namespace game {
 

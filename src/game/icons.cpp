@@ -7,7 +7,8 @@
 #include <utility>
 
 #include "game/kept.h"
-#include "game/tiles.h"
+#include "game_data/rom.h"
+#include "game_data/tiles.h"
 
 namespace icons {
 namespace {
@@ -18,8 +19,6 @@ struct Part {
     bool mirrored = false;
 };
 
-constexpr uint32_t kItemPalette = 0x23FD;
-constexpr uint32_t kPlayPalette = 0x1FC9E;
 constexpr size_t kSpriteColours = 16;  // a palette's second half
 
 struct Definition {
@@ -30,24 +29,48 @@ struct Definition {
 };
 
 constexpr Definition kDefinitions[] = {
-    {1, kPlayPalette, {{{0, 0, 0x17191}, {8, 0, 0x171B1}, {0, 8, 0x171D1}, {8, 8, 0x171F1}}}, 4},
-    {2, kPlayPalette, {{{1, 0, 0x1D349}, {9, 0, 0x1D369}, {0, 8, 0x1D389}, {8, 8, 0x1D3A9}}}, 4},
-    {kFood, kPlayPalette, {{{4, 0, 0x1F0A9}, {2, 8, 0x1F0C9}, {10, 8, 0x1F0E9}}}, 3},
+    {1,
+     game::rom::kPlayPalette,
+     {{{0, 0, 0x17191}, {8, 0, 0x171B1}, {0, 8, 0x171D1}, {8, 8, 0x171F1}}},
+     4},
+    {2,
+     game::rom::kPlayPalette,
+     {{{1, 0, 0x1D349}, {9, 0, 0x1D369}, {0, 8, 0x1D389}, {8, 8, 0x1D3A9}}},
+     4},
+    {kFood, game::rom::kPlayPalette, {{{4, 0, 0x1F0A9}, {2, 8, 0x1F0C9}, {10, 8, 0x1F0E9}}}, 3},
     {4,
-     kPlayPalette,
+     game::rom::kPlayPalette,
      {{{0, 0, 0x170B1}, {8, 0, 0x170D1}, {0, 8, 0x170F1}, {8, 8, 0x170F1, true}}},
      4},
-    {5, kItemPalette, {{{0, 0, 0x17111}, {8, 0, 0x17131}, {0, 8, 0x17151}, {8, 8, 0x17171}}}, 4},
-    {6, kItemPalette, {{{0, 0, 0x17211}, {8, 0, 0x17231}, {0, 8, 0x17251}, {8, 8, 0x17271}}}, 4},
-    {7, kItemPalette, {{{4, 0, 0x16F11}, {4, 8, 0x16F31}}}, 2},
+    {5,
+     game::rom::kItemPalette,
+     {{{0, 0, 0x17111}, {8, 0, 0x17131}, {0, 8, 0x17151}, {8, 8, 0x17171}}},
+     4},
+    {6,
+     game::rom::kItemPalette,
+     {{{0, 0, 0x17211}, {8, 0, 0x17231}, {0, 8, 0x17251}, {8, 8, 0x17271}}},
+     4},
+    {7, game::rom::kItemPalette, {{{4, 0, 0x16F11}, {4, 8, 0x16F31}}}, 2},
     {8,
-     kItemPalette,
+     game::rom::kItemPalette,
      {{{0, 0, 0x16F51}, {8, 0, 0x16F51, true}, {0, 8, 0x16F71}, {8, 8, 0x16F91}}},
      4},
-    {9, kItemPalette, {{{0, 0, 0x16FB1}, {8, 0, 0x16FD1}, {0, 8, 0x16FF1}, {8, 8, 0x17011}}}, 4},
-    {10, kItemPalette, {{{0, 0, 0x17031}, {8, 0, 0x17051}, {0, 8, 0x17071}, {8, 8, 0x17091}}}, 4},
-    {11, kItemPalette, {{{0, 0, 0x1C449}, {8, 0, 0x1C469}, {0, 8, 0x1C489}, {8, 8, 0x1C4A9}}}, 4},
-    {15, kPlayPalette, {{{0, 0, 0x1DD49}, {8, 0, 0x1DD69}, {0, 8, 0x1DD89}, {8, 8, 0x1DDA9}}}, 4},
+    {9,
+     game::rom::kItemPalette,
+     {{{0, 0, 0x16FB1}, {8, 0, 0x16FD1}, {0, 8, 0x16FF1}, {8, 8, 0x17011}}},
+     4},
+    {10,
+     game::rom::kItemPalette,
+     {{{0, 0, 0x17031}, {8, 0, 0x17051}, {0, 8, 0x17071}, {8, 8, 0x17091}}},
+     4},
+    {11,
+     game::rom::kItemPalette,
+     {{{0, 0, 0x1C449}, {8, 0, 0x1C469}, {0, 8, 0x1C489}, {8, 8, 0x1C4A9}}},
+     4},
+    {15,
+     game::rom::kPlayPalette,
+     {{{0, 0, 0x1DD49}, {8, 0, 0x1DD69}, {0, 8, 0x1DD89}, {8, 8, 0x1DDA9}}},
+     4},
 };
 constexpr int kGhost = 12;  // from the game's own sprite layout, below
 
@@ -160,10 +183,9 @@ void draw_icon(int id, std::span<const Part> parts, uint32_t palette,
 // The ghost stands in the ROM as the game draws it: a frame record, whose tiles 0x27 to 0x2D are
 // the mirrored 0x20 to 0x26.
 void draw_ghost(const std::vector<uint8_t>& rom) {
-    constexpr size_t kFramePointer = 0x8C6D;
-    constexpr uint32_t kFirstTile = 0x1EFC9;
     constexpr int kMostParts = 8;
-    const size_t record = rom_byte(rom, kFramePointer) | rom_byte(rom, kFramePointer + 1) << 8;
+    const size_t record = rom_byte(rom, game::rom::kGhostFramePointer) |
+                          rom_byte(rom, game::rom::kGhostFramePointer + 1) << 8;
     const int count = rom_byte(rom, record);
     std::vector<Part> parts;
     for (int i = 0; i < std::min(count, kMostParts); i++) {
@@ -173,9 +195,10 @@ void draw_ghost(const std::vector<uint8_t>& rom) {
         const int tile = rom_byte(rom, x_at + 1);
         if (tile < 0x20 || tile > 0x2D) continue;
         const bool mirrored = tile >= 0x27;
-        parts.push_back({x, y, kFirstTile + 32 * (tile - (mirrored ? 0x27 : 0x20)), mirrored});
+        parts.push_back(
+            {x, y, game::rom::kGhostTiles + 32 * (tile - (mirrored ? 0x27 : 0x20)), mirrored});
     }
-    draw_icon(kGhost, parts, kPlayPalette, rom);
+    draw_icon(kGhost, parts, game::rom::kPlayPalette, rom);
 }
 
 int food_icon(int food) {
@@ -197,7 +220,7 @@ void set_food(int food, const uint8_t* tiles, const int* offsets, const std::vec
     const auto first = static_cast<uint32_t>(rom.size());
     const Part parts[] = {
         {offsets[0], 0, first}, {offsets[1], 8, first + 32}, {offsets[2], 8, first + 64}};
-    draw_icon(food_icon(food), parts, kPlayPalette, with_tiles);
+    draw_icon(food_icon(food), parts, game::rom::kPlayPalette, with_tiles);
 }
 
 void clear_food(int food) {

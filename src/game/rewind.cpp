@@ -7,9 +7,9 @@
 
 #include "base/env.h"
 #include "game/game.h"
-#include "game/game_ram.h"
 #include "game/image_delta.h"
 #include "game/machine_image.h"
+#include "game_data/ram.h"
 #include "text/msgtext.h"
 #include "translated/patch_state.h"
 

@@ -3,18 +3,25 @@
 #include <SDL3/SDL.h>
 #include <fcntl.h>
 #include <spawn.h>
-#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+#ifdef __linux__
+#include <sys/prctl.h>
+#endif
 
 #include <cerrno>
 #include <csignal>
 #include <cstring>
 
+extern char** environ;  // not every system's headers declare it
+
 namespace platform {
 
 void keep_timers_precise() {
+#ifdef __linux__
     prctl(PR_SET_TIMERSLACK, 1UL);
+#endif
 }
 
 void raise_thread_class() {
@@ -36,10 +43,11 @@ void log_screen(SDL_Window* window, const char* reason) {
 bool Child::start(const std::vector<std::string>& arguments, std::string* error) {
     finish();
     int ends[2];
-    if (pipe2(ends, O_CLOEXEC) != 0) {
+    if (pipe(ends) != 0) {
         *error = std::strerror(errno);
         return false;
     }
+    for (const int end : ends) fcntl(end, F_SETFD, FD_CLOEXEC);
     // A child that goes away must show as a failed write, not end this program.
     std::signal(SIGPIPE, SIG_IGN);
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "console/machine.h"
-#include "game/game_ram.h"
+#include "game_data/ram.h"
 #include "text/game_wordings.h"
 #include "text/layout.h"
 #include "text/msgtext.h"
@@ -15,9 +15,9 @@
 namespace endtext {
 namespace {
 
+using game::rom::kStoryAddress;
 using rom_texts::kStory;
 using rom_texts::kStoryEnd;
-using rom_texts::kStoryPointer;
 
 constexpr uint8_t kInPlay = 0x80;  // in a saved state's tag; the language stands below it
 
@@ -33,8 +33,8 @@ std::optional<size_t> letters_read(const sms::Machine& machine) {
     const int pointer = game::ram::read_word(machine, game::ram::kStoryPointer);
     const bool ending = game::ram::mode(machine) == game::ram::kEnding &&
                         (game::ram::read(machine, game::ram::kEndingScene) & 1) != 0;
-    if (!ending || pointer < kStoryPointer || pointer >= 0xC000) return {};
-    return static_cast<size_t>(pointer - kStoryPointer);
+    if (!ending || pointer < kStoryAddress || pointer >= 0xC000) return {};
+    return static_cast<size_t>(pointer - kStoryAddress);
 }
 
 void write(sms::Machine& machine, tr::lang language) {

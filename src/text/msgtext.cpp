@@ -5,17 +5,16 @@
 #include <utility>
 
 #include "console/machine.h"
-#include "game/game_ram.h"
+#include "game_data/ram.h"
+#include "game_data/rom.h"
 #include "text/game_wordings.h"
 #include "text/layout.h"
 #include "text/rom_texts.h"
 #include "text/texts.h"
-#include "translated/patches.h"
 
 namespace msgtext {
 namespace {
 
-constexpr size_t kRomFont = 0xB305;
 constexpr size_t kRomFontSize = 59 * 8;  // codes 0x20 to 0x5A; the rest has no glyph
 
 constexpr uint8_t kBank = 9;  // free in the padded image; generated levels use bank 8
@@ -56,20 +55,12 @@ const char* wording_of(int number, tr::lang language) {
                          : nullptr;
 }
 
-// The patch also has to be on until the game's own entries are back.
-void switch_patch() {
-    const bool speaks =
-        g_in_run || (tr::current() != tr::lang::en && tr::current() != tr::lang::pseudo);
-    engine::set_patch("msgtext", g_messages && !g_english_held && (speaks || g_redirected != 0));
-}
-
 void put_entries_back(sms::Machine& machine) {
     if (g_redirected == 0) return;
     const size_t i = static_cast<size_t>(g_redirected) - 1;
     std::copy_n(&g_addresses[2 * i], 2, &machine.rom[g_messages->addresses + 2 * i]);
     machine.rom[g_messages->banks + i] = g_banks[i];
     g_redirected = 0;
-    switch_patch();
 }
 
 // Writes the box's text into the free bank. The letters that the console hasn't got go into the
@@ -103,7 +94,6 @@ void redirect(sms::Machine& machine) {
     address[1] = kTextAddress >> 8;
     machine.rom[g_messages->banks + i] = kBankByte;
     g_redirected = g_box.number;
-    switch_patch();
 }
 
 // The start is reckoned back from the letters that the box has so far, so it's right after a rewind
@@ -134,7 +124,6 @@ void apply(const std::vector<uint8_t>& rom) {
         g_addresses.assign(addresses, addresses + static_cast<long>(2 * count));
         g_banks.assign(banks, banks + static_cast<long>(count));
     }
-    switch_patch();
 }
 
 void opening(sms::Machine& machine, int box) {
@@ -176,25 +165,25 @@ void rom_copied(sms::Machine& machine) {
         write_text(machine);
         if (entries_too) redirect(machine);
     }
-    switch_patch();
 }
 
 void set_run(bool on) {
     g_in_run = on;
-    switch_patch();
 }
 
 void hold_english(bool held) {
     g_english_held = held;
-    switch_patch();
 }
 
 bool english_held() {
     return g_english_held;
 }
 
-void language_changed() {
-    switch_patch();
+// The patch also has to be on until the game's own entries are back.
+bool wants_patch() {
+    const bool speaks =
+        g_in_run || (tr::current() != tr::lang::en && tr::current() != tr::lang::pseudo);
+    return g_messages && !g_english_held && (speaks || g_redirected != 0);
 }
 
 void snapshot_tail(uint8_t out[4]) {
@@ -242,8 +231,8 @@ const uint8_t* jp_glyph(uint32_t) {
 }  // namespace msgtext
 
 bool read_rom_font(std::span<const uint8_t> rom, uint8_t out[512]) {
-    if (rom.size() < msgtext::kRomFont + msgtext::kRomFontSize) return false;
+    if (rom.size() < game::rom::kFont + msgtext::kRomFontSize) return false;
     std::fill_n(out, 512, uint8_t{0});
-    std::copy_n(rom.begin() + msgtext::kRomFont, msgtext::kRomFontSize, out);
+    std::copy_n(rom.begin() + game::rom::kFont, msgtext::kRomFontSize, out);
     return true;
 }

@@ -2,12 +2,12 @@
 //
 // When the game opens a box, this layer writes the translated message into a free bank of the
 // machine's ROM image and points the game at it, so the game itself writes the letters. Those that
-// its font hasn't got are drawn over the box (render/game_letters.h).
+// its font hasn't got are drawn over the box (render/builder/game_letters.h).
 //
 // Read on in rom_texts.h, which finds the messages in the image; game_wordings.h has the
 // translations, layout.h puts them into cells. Where one of them has nothing, the game's own
-// English stays. The translated code calls opening() and wrote() through its patch "msgtext", which
-// this layer switches itself: with the interpreter the game speaks English.
+// English stays. The translated code calls opening() and wrote() through its patch "msgtext": with
+// the interpreter the game speaks English.
 #pragma once
 
 #include <cstddef>
@@ -54,7 +54,8 @@ void set_run(bool on);  // runs show texts of their own
 // neither this layer nor endtext.h may take notice.
 void hold_english(bool held);
 bool english_held();
-void language_changed();
+// The game object asks before each frame and switches the patch "msgtext" accordingly.
+bool wants_patch();
 
 // Four bytes of a saved state: the open box, its pointer and its language.
 void snapshot_tail(uint8_t out[4]);

@@ -10,6 +10,8 @@
 #include <string>
 #include <vector>
 
+#include "game_data/rom.h"
+
 namespace sms {
 struct Machine;
 }
@@ -39,9 +41,8 @@ struct Story {
 };
 
 // The story's place in the image. The game reads it through a pointer that the program knows.
-inline constexpr uint32_t kStory = 0xF96A;
+using game::rom::kStory;
 inline constexpr uint32_t kStoryEnd = 0x10000;
-inline constexpr uint16_t kStoryPointer = 0xB96A;  // its first letter, as the game sees it
 
 struct Texts {
     Messages messages;

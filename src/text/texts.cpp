@@ -6,8 +6,7 @@
 #include <unordered_map>
 
 #include "base/env.h"
-#include "render/font.h"
-#include "text/msgtext.h"
+#include "font/font.h"
 #include "text/wordings.h"
 
 namespace tr {
@@ -182,7 +181,6 @@ void apply(lang language) {
                                                    : -1;
     render::glyph::set_cjk(script);
     render::glyph::set_turkish(language == lang::tr);
-    msgtext::language_changed();
 }
 
 lang current() {

@@ -11,11 +11,14 @@
 #include "base/env.h"
 #include "console/machine.h"
 #include "console/z80_ops.h"
+#include "game_data/ram.h"
 #include "text/msgtext.h"
 #include "translated/choice.h"
 #include "translated/patch_state.h"
 
 namespace engine {
+
+namespace ram = game::ram;
 
 uint8_t patch_on[kPatchCount] = {};
 PatchState patch_state;
@@ -151,42 +154,37 @@ void coins_asked(Ctx& ctx, const PatchSite&) {
 
 // The sound driver takes one request a frame, and a blow or a jump may have replaced the bag's.
 void coins_engine(Ctx& ctx, const PatchSite&) {
-    constexpr uint16_t kRequest = 0xC110, kPriority = 0xC113;
     constexpr uint8_t kBag = 0x8E;
     constexpr uint8_t kLessImportant[] = {0x8A, 0x8B, 0x8C, 0x91, 0xA3, 0xB1};
     const uint64_t asked = patch_state.coins_frame;
     if (asked == PatchState::kNoCoin) return;
     patch_state.coins_frame = PatchState::kNoCoin;
-    if (ctx.machine->frames - asked > 1 || z80_read(kPriority) > 0x60) return;
-    if (std::ranges::find(kLessImportant, z80_read(kRequest)) != std::end(kLessImportant)) {
-        z80_write(kRequest, kBag);
+    if (ctx.machine->frames - asked > 1 || z80_read(ram::kSoundPriority) > 0x60) return;
+    if (std::ranges::find(kLessImportant, z80_read(ram::kSoundRequest)) !=
+        std::end(kLessImportant)) {
+        z80_write(ram::kSoundRequest, kBag);
     }
 }
 
-constexpr uint16_t kLevel = 0xC023;
-
 // While the hero falls, the camera follows him from further up.
 void shaftcam_line(Ctx& ctx, const PatchSite&) {
-    constexpr uint16_t kFallingSpeed = 0xC311;
     uint8_t& height = ctx.cpu->A;
-    if (z80_read(kLevel) != 1 || signed_word(kFallingSpeed) <= 0) return;
+    if (z80_read(ram::kLevel) != 1 || signed_word(ram::kHeroFallingSpeed) <= 0) return;
     if (height >= 0x21 && height <= 0x4F) height = 0x50;
 }
 
 void shaftcam(Ctx&, const PatchSite&) {
-    constexpr uint16_t kCameraSpeed = 0xC0B9, kHeroHeight = 0xC30E;
-    const int speed = signed_word(kCameraSpeed);
-    if (z80_read(kLevel) != 1 || speed <= 0 || z80_read(kHeroHeight) < 0x31) return;
-    z80_write16(kCameraSpeed, std::min(speed, 0x300) + 0x100);
+    const int speed = signed_word(ram::kScrollStepY);
+    if (z80_read(ram::kLevel) != 1 || speed <= 0 || z80_read(ram::kHeroY) < 0x31) return;
+    z80_write16(ram::kScrollStepY, std::min(speed, 0x300) + 0x100);
 }
 
 // The game moves a flame's centre with the picture, and counts its screens right only for a picture
 // that goes to the right.
 void flamescroll(Ctx& ctx, const PatchSite&) {
-    constexpr uint16_t kScrollStep = 0xC0AB;
     constexpr int kSide = 0x1A;
     Z80& cpu = *ctx.cpu;
-    if (signed_word(kScrollStep) <= 0) return;
+    if (signed_word(ram::kScrollStep) <= 0) return;
     if (cpu.F & kFlagC) {
         const uint16_t side = 0xC000 | ((cpu.IX + kSide) & 0x1FFF);
         z80_write(side, z80_read(side) - 1);
@@ -195,17 +193,14 @@ void flamescroll(Ctx& ctx, const PatchSite&) {
 }
 
 void flamebehind(Ctx& ctx, const PatchSite&) {
-    constexpr uint16_t kCameraFlags = 0xC0C9;
-    constexpr uint8_t kGoesLeft = 0x04;
     Z80& cpu = *ctx.cpu;
-    if (!(z80_read(kCameraFlags) & kGoesLeft)) return;
+    if (!(z80_read(ram::kCameraFlags) & ram::kGoesLeft)) return;
     cpu.F = (cpu.F & ~kFlagZ) | (cpu.A == 0xFF ? kFlagZ : 0);
 }
 
 void boatdive(Ctx& ctx, const PatchSite&) {
-    constexpr uint16_t kScreen = 0xC0B6;
     if (boat_dive_width <= 0) return;
-    ctx.cpu->A = static_cast<uint8_t>(std::min<int>(boat_dive_width, z80_read(kScreen)));
+    ctx.cpu->A = static_cast<uint8_t>(std::min<int>(boat_dive_width, z80_read(ram::kScreenColumn)));
 }
 
 void boatdive_list(Ctx& ctx, const PatchSite&) {

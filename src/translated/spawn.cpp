@@ -19,6 +19,7 @@
 #include "base/env.h"
 #include "console/machine.h"
 #include "console/z80_ops.h"
+#include "game_data/ram.h"
 #include "translated/patch_state.h"
 #include "translated/patches.h"
 
@@ -28,26 +29,10 @@ int spawn_window = 64;
 
 namespace {
 
-// The game's variables.
-constexpr uint16_t kLevel = 0xC023;
-constexpr uint16_t kListTable = 0xC061;  // word: address of a word for each screen
-constexpr uint16_t kNoEarlyWork = 0xC066;
-constexpr uint16_t kLoader = 0xC089;      // word: the loader in use
-constexpr uint16_t kScreenByte = 0xC08D;  // bit 7: load this screen now
-constexpr uint16_t kListXOffset = 0xC091;
-constexpr uint16_t kLastColumn = 0xC0A0;
-constexpr uint16_t kScrollStep = 0xC0AB;  // word
-constexpr uint16_t kToColumn = 0xC0AD;    // word: 1/256 pixels to the next tile column, 11 bits
-constexpr uint16_t kScrollX = 0xC0AF;     // word: 1/256 pixels
-constexpr uint16_t kTileColumn = 0xC0B4;  // word: 0x80 for each column of the screen
-constexpr uint16_t kScreenColumn = 0xC0B6;
-constexpr uint16_t kColumnCounter = 0xC0B7;
-constexpr uint16_t kCameraFlags = 0xC0C9;
-constexpr uint16_t kEnemySlots0 = 0xC3C0;
+namespace ram = game::ram;
 
 constexpr uint16_t kUsualLoader = 0x6F48;  // the only one that the patch understands
 constexpr uint8_t kLoadNow = 0x80;
-constexpr uint8_t kGoesLeft = 0x04, kGoesRight = 0x08;  // camera flags
 constexpr uint8_t kFromRight = 0xFF, kFromLeft = 0x01;  // where a new enemy waits: its kSide
 
 // Fields of an enemy's slot.
@@ -83,7 +68,7 @@ SpawnState& state() {
 // ---- Slots
 
 uint16_t field(int slot, int offset) {
-    return static_cast<uint16_t>(kEnemySlots0 + slot * sizeof(EnemySlot) + offset);
+    return static_cast<uint16_t>(ram::kEnemySlots + slot * sizeof(EnemySlot) + offset);
 }
 uint8_t get(int slot, int offset) {
     return z80_read(field(slot, offset));
@@ -118,7 +103,7 @@ void hold_flame(int slot) {
 
 int spawn_free_slots() {
     int free = 0;
-    for (int slot = 0; slot < kEnemySlots; slot++) free += get(slot, kType) == 0;
+    for (int slot = 0; slot < ram::kEnemySlots; slot++) free += get(slot, kType) == 0;
     return free;
 }
 
@@ -126,11 +111,11 @@ int spawn_free_slots() {
 
 void log(const sms::Machine& machine, int screen, const char* text, int a, int b) {
     if (!switches().debug) return;
-    const uint16_t scroll = z80_read16(kScrollX);
+    const uint16_t scroll = z80_read16(ram::kScrollX);
     std::fprintf(stderr,
                  "spawn: frame %llu screen %d %s %d %d (scroll %02x.%02x, C0B7 %02x, acc %04x)\n",
                  static_cast<unsigned long long>(machine.frames), screen, text, a, b, scroll >> 8,
-                 scroll & 0xFF, z80_read(kColumnCounter), z80_read16(kToColumn));
+                 scroll & 0xFF, z80_read(ram::kColumnCounter), z80_read16(ram::kToColumn));
 }
 
 // The same screen would give the same message in every frame.
@@ -146,8 +131,8 @@ void log_once(const sms::Machine& machine, int screen, uint64_t& counter, const 
 
 // Where the loader would put the entry now, in 1/256 pixels.
 uint16_t place_of(const EnemyList::Entry& entry) {
-    const uint8_t whole = z80_read(kScrollX + 1) + entry.x - z80_read(kListXOffset);
-    return static_cast<uint16_t>(whole << 8 | z80_read(kScrollX));
+    const uint8_t whole = z80_read(ram::kScrollX + 1) + entry.x - z80_read(ram::kListXOffset);
+    return static_cast<uint16_t>(whole << 8 | z80_read(ram::kScrollX));
 }
 
 void dump(const EnemyList& list) {
@@ -157,7 +142,7 @@ void dump(const EnemyList& list) {
         std::fprintf(stderr, "  entry %02x y %02x x %02x data %02x: now %04x\n", entry.type,
                      entry.y, entry.x, entry.data, place_of(entry));
     }
-    for (int slot = 0; slot < kEnemySlots; slot++) {
+    for (int slot = 0; slot < ram::kEnemySlots; slot++) {
         std::fprintf(stderr, "  slot %d:", slot + 7);
         for (const uint8_t byte : read_slot(slot)) std::fprintf(stderr, " %02x", byte);
         std::fputc('\n', stderr);
@@ -166,7 +151,7 @@ void dump(const EnemyList& list) {
 
 EnemyList spawn_list(int screen) {
     constexpr int kMostSpecial = 8;
-    uint16_t at = z80_read16(z80_read16(kListTable) + (2 * screen & 0xFF));
+    uint16_t at = z80_read16(z80_read16(ram::kListTable) + (2 * screen & 0xFF));
     EnemyList list;
     for (int special = 0; z80_read(at) & 0x80; special++) {
         const uint8_t head = z80_read(at);
@@ -218,7 +203,7 @@ bool is_flame_of(int slot, const EnemyList::Entry& entry, uint8_t direction) {
 bool spawn_same(const sms::Machine& machine, int screen, int count, uint8_t direction) {
     const EarlyLoad& early = state().early;
     return early.active && early.screen == screen && early.list.count == count &&
-           early.frame <= machine.frames && early.level == z80_read(kLevel) &&
+           early.frame <= machine.frames && early.level == z80_read(ram::kLevel) &&
            early.direction == direction;
 }
 
@@ -230,7 +215,7 @@ bool is_still_there(const EarlyLoad::Enemy& enemy) {
 
 // Finds the slots of the entries, each slot once; returns how many have one. `early` may be null.
 int spawn_match(const EnemyList& list, uint8_t direction, const EarlyLoad* early, Slots& slots) {
-    std::array<bool, kEnemySlots> used{};
+    std::array<bool, ram::kEnemySlots> used{};
     int found = 0;
     slots.fill(-1);
     const auto take = [&](int entry, int slot) {
@@ -240,7 +225,7 @@ int spawn_match(const EnemyList& list, uint8_t direction, const EarlyLoad* early
     };
     const auto take_first = [&](auto fits) {
         for (int i = 0; i < list.count; i++) {
-            for (int slot = 0; slot < kEnemySlots && slots[i] < 0; slot++) {
+            for (int slot = 0; slot < ram::kEnemySlots && slots[i] < 0; slot++) {
                 if (!used[slot] && fits(slot, list.entries[i], direction)) take(i, slot);
             }
         }
@@ -260,24 +245,24 @@ int spawn_match(const EnemyList& list, uint8_t direction, const EarlyLoad* early
 // screen follows.
 std::optional<uint32_t> distance_to_boundary(uint8_t direction) {
     const uint32_t window = static_cast<uint32_t>(spawn_window) << 8;
-    const uint32_t to_column = z80_read16(kToColumn) & 0x7FF;
-    const uint16_t column = z80_read16(kTileColumn);
+    const uint32_t to_column = z80_read16(ram::kToColumn) & 0x7FF;
+    const uint16_t column = z80_read16(ram::kTileColumn);
     constexpr uint16_t kLastTileColumn = 0xF80, kTileColumnStep = 0x80;
     if (direction == kFromLeft) {
         const uint32_t distance = (column & kLastTileColumn) * 16 - to_column + 0x800;
-        if (distance > window || z80_read(kScreenColumn) == 0) return std::nullopt;
+        if (distance > window || z80_read(ram::kScreenColumn) == 0) return std::nullopt;
         return distance;
     }
-    const int columns = ((256 - z80_read(kColumnCounter)) & 0xFF) >> 1 & 0x1F;
+    const int columns = ((256 - z80_read(ram::kColumnCounter)) & 0xFF) >> 1 & 0x1F;
     const uint32_t distance = to_column + columns * 0x800 + 1;
     if (distance > window) return std::nullopt;
-    int screen = z80_read(kScreenColumn), offset = column;
+    int screen = z80_read(ram::kScreenColumn), offset = column;
     for (int i = 0; i <= columns; i++) {
         if (offset < kLastTileColumn) {
             offset += kTileColumnStep;
         } else {
             offset = 0;
-            if (++screen >= z80_read(kLastColumn)) return std::nullopt;
+            if (++screen >= z80_read(ram::kLastColumn)) return std::nullopt;
         }
     }
     return distance;
@@ -328,12 +313,13 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
     SpawnState& s = state();
     EarlyLoad& early = s.early;
     const int awaited = early.direction == kFromRight ? screen_byte + 1 : screen_byte - 1;
-    if (early.screen != awaited || early.level != z80_read(kLevel)) early.active = 0;
+    if (early.screen != awaited || early.level != z80_read(ram::kLevel)) early.active = 0;
     if (early.active) note_met();
     hold_flames(machine, screen_byte);
 
-    const bool left = flags & kGoesLeft, right = flags & kGoesRight;
-    if (z80_read(kNoEarlyWork) != 0 || spawn_window <= 0 || (flags & 0x83) || left == right) return;
+    const bool left = flags & ram::kGoesLeft, right = flags & ram::kGoesRight;
+    if (z80_read(ram::kNoEarlyWork) != 0 || spawn_window <= 0 || (flags & 0x83) || left == right)
+        return;
     const uint8_t direction = right ? kFromRight : kFromLeft;
     const int screen = right ? screen_byte + 1 : screen_byte - 1;
     if (screen < 0 || screen > 0x7F) return;
@@ -370,17 +356,17 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
                         list.count);
     }
 
-    for (int slot = 0; slot < kEnemySlots; slot++) load.slots[slot] = read_slot(slot);
+    for (int slot = 0; slot < ram::kEnemySlots; slot++) load.slots[slot] = read_slot(slot);
     if (!same) {
         early = {.active = 1,
-                 .level = z80_read(kLevel),
+                 .level = z80_read(ram::kLevel),
                  .direction = direction,
                  .screen = screen,
                  .frame = machine.frames,
                  .list = list};
     }
     adopt_enemies(slots, *distance);
-    z80_write(kScreenByte, static_cast<uint8_t>(screen | kLoadNow));
+    z80_write(ram::kScreenByte, static_cast<uint8_t>(screen | kLoadNow));
     s.load = load;
     s.stats.loads++;
     s.stats.after_special += list.after_special;
@@ -391,16 +377,17 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
 
 void finish_early_load(const EnemyLoad& load) {
     SpawnState& s = state();
-    z80_write(kScreenByte, load.screen_byte);
-    std::array<bool, kEnemySlots> taken;
-    for (int slot = 0; slot < kEnemySlots; slot++) taken[slot] = load.slots[slot][kType] != 0;
+    z80_write(ram::kScreenByte, load.screen_byte);
+    std::array<bool, ram::kEnemySlots> taken;
+    for (int slot = 0; slot < ram::kEnemySlots; slot++) taken[slot] = load.slots[slot][kType] != 0;
     for (int i = 0; i < load.list.count; i++) {
         const EnemyList::Entry& entry = load.list.entries[i];
         int slot = 0;
-        while (slot < kEnemySlots && (taken[slot] || !spawn_fresh(slot, entry, load.direction))) {
+        while (slot < ram::kEnemySlots &&
+               (taken[slot] || !spawn_fresh(slot, entry, load.direction))) {
             slot++;
         }
-        if (slot == kEnemySlots) continue;
+        if (slot == ram::kEnemySlots) continue;
         taken[slot] = true;
         if (load.wanted[i]) {
             s.early.enemies[i] = {
@@ -419,19 +406,19 @@ void finish_early_load(const EnemyLoad& load) {
 void prepare_boundary(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags) {
     SpawnState& s = state();
     const int screen = screen_byte & ~kLoadNow;
-    const uint8_t direction = flags & kGoesLeft ? kFromLeft : kFromRight;
+    const uint8_t direction = flags & ram::kGoesLeft ? kFromLeft : kFromRight;
     const EnemyList list = spawn_list(screen);
     const bool same = spawn_same(machine, screen, list.count, direction);
     const EarlyLoad* early = same ? &s.early : nullptr;
     s.early.active = 0;
     s.state_loaded = 0;
-    if (list.count == 0 || z80_read(kNoEarlyWork) != 0 || (flags & 0x03)) return;
+    if (list.count == 0 || z80_read(ram::kNoEarlyWork) != 0 || (flags & 0x03)) return;
 
     EnemyLoad load = {
         .kind = EnemyLoad::kBoundary, .direction = direction, .screen = screen, .list = list};
     const int found = spawn_match(list, direction, early, load.aside_slot);
     std::optional<EnemySlot> free_slot;
-    for (int slot = 0; slot < kEnemySlots && !free_slot; slot++) {
+    for (int slot = 0; slot < ram::kEnemySlots && !free_slot; slot++) {
         if (get(slot, kType) == 0) free_slot = read_slot(slot);
     }
     for (int i = 0; i < list.count; i++) {
@@ -467,7 +454,7 @@ void put_back_early(int slot, const EnemySlot& early, bool is_flame) {
     // The flame's centre was moved with the picture; from here on the game counts from the centre
     // that it gives a new one. This frame's scrolling is still to come, and the next frame's is
     // mended when it is known (mend_flames).
-    const uint16_t scroll = z80_read16(kScrollStep);
+    const uint16_t scroll = z80_read16(ram::kScrollStep);
     s.flames[slot] = {.due = 1, .scroll = scroll};
     set_flame_x(slot, static_cast<uint16_t>((fresh[kX] << 8 | fresh[kData]) - scroll));
     set(slot, 4, fresh[4]);
@@ -476,10 +463,10 @@ void put_back_early(int slot, const EnemySlot& early, bool is_flame) {
 }
 
 void mend_flames() {
-    for (int slot = 0; slot < kEnemySlots; slot++) {
+    for (int slot = 0; slot < ram::kEnemySlots; slot++) {
         SpawnState::FlameFix& fix = state().flames[slot];
         if (fix.due && get(slot, kType) == kFlame) {
-            set_flame_x(slot, flame_x(slot) + fix.scroll - z80_read16(kScrollStep));
+            set_flame_x(slot, flame_x(slot) + fix.scroll - z80_read16(ram::kScrollStep));
         }
         fix.due = 0;
     }
@@ -488,8 +475,8 @@ void mend_flames() {
 // Enemies that stand there twice would be a fault of this patch: counted, and told when debugging.
 void count_doubles(const sms::Machine& machine, const EnemyLoad& load) {
     uint64_t& doubles = state().stats.doubles;
-    for (int a = 0; a < kEnemySlots; a++) {
-        for (int b = a + 1; b < kEnemySlots && get(a, kType) != 0; b++) {
+    for (int a = 0; a < ram::kEnemySlots; a++) {
+        for (int b = a + 1; b < ram::kEnemySlots && get(a, kType) != 0; b++) {
             const auto equal = [&](Field field) { return get(a, field) == get(b, field); };
             if (!std::ranges::all_of(kWhatLoaderFills, equal)) continue;
             doubles++;
@@ -502,7 +489,7 @@ void count_doubles(const sms::Machine& machine, const EnemyLoad& load) {
         const auto same = [&](const EnemyList::Entry& entry) { return entry.type == type; };
         if (std::ranges::any_of(entries.first(i), same)) continue;
         int there = 0;
-        for (int slot = 0; slot < kEnemySlots; slot++) {
+        for (int slot = 0; slot < ram::kEnemySlots; slot++) {
             there += get(slot, kType) == type && get(slot, kSide) == load.direction;
         }
         const int in_list = static_cast<int>(std::ranges::count_if(entries, same));
@@ -515,9 +502,9 @@ void count_doubles(const sms::Machine& machine, const EnemyLoad& load) {
 
 void finish_boundary(const sms::Machine& machine, const EnemyLoad& load) {
     SpawnStats& stats = state().stats;
-    std::array<bool, kEnemySlots> taken{};
+    std::array<bool, ram::kEnemySlots> taken{};
     const auto find_fresh = [&](const EnemyList::Entry& entry) {
-        for (int slot = 0; slot < kEnemySlots; slot++) {
+        for (int slot = 0; slot < ram::kEnemySlots; slot++) {
             if (!taken[slot] && spawn_fresh(slot, entry, load.direction)) return slot;
         }
         return -1;
@@ -576,11 +563,11 @@ void spawn_before(Ctx& ctx, const PatchSite&) {
     s.load.kind = EnemyLoad::kNone;
     s.load.start_at_group = 0;
     mend_flames();
-    if (z80_read16(kLoader) != kUsualLoader) {
+    if (z80_read16(ram::kLoader) != kUsualLoader) {
         s.early.active = 0;
         return;
     }
-    const uint8_t screen_byte = z80_read(kScreenByte), flags = z80_read(kCameraFlags);
+    const uint8_t screen_byte = z80_read(ram::kScreenByte), flags = z80_read(ram::kCameraFlags);
     if (screen_byte & kLoadNow) {
         prepare_boundary(*ctx.machine, screen_byte, flags);
     } else {

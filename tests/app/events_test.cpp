@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "app/app.h"
-#include "game/game_ram.h"
+#include "game_data/ram.h"
 #include "support/cartridge.h"
 #include "support/temp_folder.h"
 #include "text/texts.h"

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 #include "app/menus/board.h"
-#include "render/renderer.h"
+#include "render/draw/renderer.h"
 #include "support/gpu.h"
 #include "text/texts.h"
 

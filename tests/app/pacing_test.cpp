@@ -1,4 +1,4 @@
-#include "app/pacing.h"
+#include "app/picture/pacing.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <cmath>
 #include <random>
 
-#include "app/recording.h"
+#include "app/diagnostics/recording.h"
 #include "app/settings.h"
 
 namespace {

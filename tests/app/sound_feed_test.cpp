@@ -1,11 +1,11 @@
-#include "app/sound_feed.h"
+#include "app/sound/sound_feed.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstdlib>
 
-#include "app/recording.h"
+#include "app/diagnostics/recording.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "app/data_folder.h"
-#include "app/script.h"
+#include "app/input/script.h"
 #include "support/temp_folder.h"
 
 namespace {

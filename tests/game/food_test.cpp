@@ -1,13 +1,13 @@
 #include "game/food.h"
-#include "game/icons.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 
+#include "game/icons.h"
 #include "game/playing.h"
 #include "game/rom.h"
-#include "game/tiles.h"
+#include "game_data/tiles.h"
 #include "support/damage.h"
 #include "support/temp_folder.h"
 

@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "game/game.h"
-#include "game/game_ram.h"
+#include "game_data/ram.h"
 #include "support/cartridge.h"
 
 inline constexpr uint8_t kUp = 0x01, kDown = 0x02, kLeft = 0x04, kRight = 0x08;

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "render/frame.h"
+#include "render/scene/frame.h"
 
 constexpr uint32_t kSceneCell = uint32_t{render::kCellScene} << 24;
 constexpr uint32_t kOpenCell = uint32_t{render::kCellScene | render::kCellOpen} << 24;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "app/png.h"
 #include "base/env.h"
+#include "base/png.h"
 
 int largest_difference(const Picture& a, const Picture& b) {
     if (a.w != b.w || a.h != b.h) return 256;

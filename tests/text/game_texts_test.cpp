@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "font/font.h"
+#include "font/ink_font.h"
 #include "game/playing.h"
-#include "render/font.h"
-#include "render/ink_font.h"
 #include "support/picture.h"
 #include "text/endtext.h"
 #include "text/game_wordings.h"
@@ -60,7 +60,7 @@ class GameTexts : public testing::Test {
         ram::at(game_->machine, ram::kMode) = ram::kEnding;
         for (int i = 0; i < 3000; i++) {
             game_->frame(0, 0, false);
-            if (ram::read_word(game_->machine, ram::kStoryPointer) >= rom_texts::kStoryPointer)
+            if (ram::read_word(game_->machine, ram::kStoryPointer) >= game::rom::kStoryAddress)
                 return;
         }
         FAIL() << "the story never began";

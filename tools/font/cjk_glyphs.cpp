@@ -1,4 +1,4 @@
-// cjk_glyphs: writes src/render/cjk_glyphs.cpp, the 12 x 12 glyphs of every Chinese, Japanese and
+// cjk_glyphs: writes src/font/cjk_glyphs.cpp, the 12 x 12 glyphs of every Chinese, Japanese and
 // Korean character that stands in the program's texts.
 //
 //     cjk_glyphs FONT.pcf.gz TEXT_FOLDER OUTPUT.cpp
@@ -20,7 +20,7 @@
 #include <sstream>
 #include <string>
 
-#include "render/font.h"
+#include "font/font.h"
 
 namespace {
 
@@ -167,7 +167,7 @@ int main(int argc, char** argv) {
     std::ostringstream out;
     out << "// Written by tools/font from the characters in src/text; edits are lost.\n"
            "// The glyphs' origin and licence: cjk_glyphs.licence.txt.\n"
-           "#include \"render/cjk_glyphs.h\"\n\n"
+           "#include \"font/cjk_glyphs.h\"\n\n"
            "namespace render::cjk {\n\n";
     for (const Table& table : kTables) {
         std::string entries;

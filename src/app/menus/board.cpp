@@ -5,8 +5,8 @@
 #include <string_view>
 #include <utility>
 
-#include "render/font.h"
-#include "render/renderer.h"
+#include "font/font.h"
+#include "render/draw/renderer.h"
 
 void Board::rect(float x, float y, float width, float height, uint32_t colour) const {
     renderer.draw_rect(left + x * scale, top + y * scale, width * scale, height * scale, colour);

@@ -3,9 +3,9 @@
 #include <iterator>
 
 #include "app/app.h"
+#include "app/input/pad_names.h"
 #include "app/menus/items.h"
-#include "app/pad_names.h"
-#include "render/font.h"
+#include "font/font.h"
 #include "text/texts.h"
 
 namespace {

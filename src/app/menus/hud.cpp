@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "app/menus/board.h"
-#include "render/renderer.h"
+#include "render/draw/renderer.h"
 #include "text/texts.h"
 
 namespace {

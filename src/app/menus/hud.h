@@ -5,7 +5,7 @@
 
 #include <string>
 
-#include "render/frame.h"
+#include "render/scene/frame.h"
 
 namespace render {
 class Renderer;

@@ -7,7 +7,7 @@
 
 #include "app/menus/board.h"
 #include "app/menus/rows.h"
-#include "render/renderer.h"
+#include "render/draw/renderer.h"
 
 namespace {
 

@@ -11,9 +11,9 @@
 #include <filesystem>
 
 #include "app/app.h"
+#include "app/input/pad_names.h"
 #include "app/menus/controls_page.h"
 #include "app/menus/items.h"
-#include "app/pad_names.h"
 #include "game/icons.h"
 #include "text/texts.h"
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "render/renderer.h"
+#include "render/draw/renderer.h"
 #include "text/texts.h"
 
 namespace {

@@ -2,34 +2,7 @@
 
 #include "game/arena/arena.h"
 
-#include "game/game.h"
 #include "text/texts.h"
-
-namespace game {
-
-bool Game::start_arena(uint32_t seed, const arena::Who* who, std::string* err) {
-    end_run();
-    reset();
-    if (!arena.begin(machine, rom_copy, seed, who, err)) {
-        end_arena();
-        return false;
-    }
-    builder = render::Builder();
-    builder_renewals++;
-    arena_round = arena.round;
-    built = std::make_unique<render::Frame>();
-    previous = std::make_unique<render::Frame>();
-    return true;
-}
-
-void Game::end_arena() {
-    if (!arena.active && machine.rom == rom_copy) return;
-    arena.active = false;
-    put_rom_back();
-    reset();
-}
-
-}  // namespace game
 
 namespace game::arena {
 

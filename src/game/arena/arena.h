@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "render/frame.h"
+#include "render/scene/frame.h"
 
 namespace sms {
 struct Machine;

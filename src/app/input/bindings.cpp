@@ -1,0 +1,200 @@
+// From keys and gamepads to the game's pad bytes.
+//
+// With the default bindings a few more keys and buttons work too, as long as nothing else is bound
+// to them. A pad whose east button reads "A" has its face buttons the other way round: there a
+// binding keeps its label, not its place.
+
+#include <cstdlib>
+#include <utility>
+
+#include "app/app.h"
+#include "app/input/pad_names.h"
+#include "base/env.h"
+
+namespace {
+
+constexpr int kStickThreshold = 16000;
+constexpr int kAlternates = 3;
+constexpr int kNone = 0;
+
+constexpr int kAlternateKeys[kBindingSlots][kAlternates] = {
+    {SDL_SCANCODE_W, kNone, kNone},
+    {SDL_SCANCODE_S, kNone, kNone},
+    {SDL_SCANCODE_A, kNone, kNone},
+    {SDL_SCANCODE_D, kNone, kNone},
+    {SDL_SCANCODE_J, kNone, kNone},
+    {SDL_SCANCODE_K, SDL_SCANCODE_SPACE, kNone},
+    {SDL_SCANCODE_P, kNone, kNone},
+    {SDL_SCANCODE_L, kNone, kNone},
+    {SDL_SCANCODE_L, SDL_SCANCODE_R, kNone},
+    {kNone, kNone, kNone},
+    {SDL_SCANCODE_F9, SDL_SCANCODE_GRAVE, kNone},
+    {kNone, kNone, kNone},
+    {kNone, kNone, kNone},
+    {kNone, kNone, kNone},
+};
+
+// The slots that an event can find. Getting off a vehicle shares its key, so it is never found.
+template <typename Matches>
+int find_slot(const BindingList& list, Matches matches) {
+    const int end = old_bindings() ? kThird : kBindingSlots;
+    for (int slot = 0; slot < end; slot++) {
+        if (slot != kThird && matches(list[slot])) return slot;
+    }
+    return -1;
+}
+
+int relabelled(int button) {
+    return button >= 0 && button <= 3 ? button ^ 1 : button;
+}
+
+uint8_t pad_byte(const bool held[kPause], bool swapped) {
+    return uint8_t((held[kUp] ? 0x01 : 0) | (held[kDown] ? 0x02 : 0) | (held[kLeft] ? 0x04 : 0) |
+                   (held[kRight] ? 0x08 : 0) | (held[kPunch] ? (swapped ? 0x10 : 0x20) : 0) |
+                   (held[kJump] ? (swapped ? 0x20 : 0x10) : 0));
+}
+
+}  // namespace
+
+bool old_bindings() {
+    static const bool old = env_number("TB_BINDS_OLD") != 0;
+    return old;
+}
+
+bool east_is_a(SDL_Gamepad* gamepad) {
+    return SDL_GetGamepadButtonLabel(gamepad, SDL_GAMEPAD_BUTTON_EAST) ==
+           SDL_GAMEPAD_BUTTON_LABEL_A;
+}
+
+int App::key_slot(int scancode) const {
+    return find_slot(settings.keys, [&](int key) { return key == scancode; });
+}
+
+int App::pad_slot(int player, int button) const {
+    return find_slot(settings.pad_buttons[player & 3], [&](int bound) { return bound == button; });
+}
+
+bool App::binding_follows_label(SDL_Gamepad* gamepad, int slot, int player) const {
+    const int bound = settings.pad_buttons[player][slot];
+    return bound >= 0 && bound <= 3 && east_is_a(gamepad) &&
+           (settings.pad_place[player] != 1 || bound == kDefaultPadButtons[slot]);
+}
+
+bool App::pad_button_is(SDL_Gamepad* gamepad, int button, int slot, int player) const {
+    player &= 3;
+    const int bound = settings.pad_buttons[player][slot];
+    if (button == (binding_follows_label(gamepad, slot, player) ? relabelled(bound) : bound))
+        return true;
+    // Either shoulder switches the picture, unless the player found a use for the right one.
+    return slot == kOriginal && button == SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER &&
+           bound == SDL_GAMEPAD_BUTTON_LEFT_SHOULDER && pad_slot(player, button) < 0;
+}
+
+bool App::key_held(const uint8_t* state, int slot) const {
+    const int key = settings.keys[slot];
+    if (key < 0) return false;
+    if (state[key % SDL_SCANCODE_COUNT]) return true;
+    if (key != kDefaultKeys[slot]) return false;
+    for (const int alternate : kAlternateKeys[slot]) {
+        if (alternate != kNone && state[alternate] && key_slot(alternate) < 0) return true;
+    }
+    return false;
+}
+
+bool App::trigger_held(SDL_Gamepad* gamepad, int button) const {
+    const int side = button - kLeftTrigger;
+    for (const PadPlace& place : pads) {
+        if (place.gamepad == gamepad && !old_bindings()) return place.trigger_held[side];
+    }
+    const SDL_GamepadAxis axis =
+        side == 0 ? SDL_GAMEPAD_AXIS_LEFT_TRIGGER : SDL_GAMEPAD_AXIS_RIGHT_TRIGGER;
+    return SDL_GetGamepadAxis(gamepad, axis) > kStickThreshold;
+}
+
+bool App::pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const {
+    player &= 3;
+    const int bound = settings.pad_buttons[player][slot];
+    const auto pressed = [&](int button) {
+        return SDL_GetGamepadButton(gamepad, SDL_GamepadButton(button));
+    };
+    if (bound == kLeftTrigger || bound == kRightTrigger) {
+        if (trigger_held(gamepad, bound)) return true;
+    } else if (bound >= 0) {
+        if (pressed(binding_follows_label(gamepad, slot, player) ? relabelled(bound) : bound))
+            return true;
+    }
+
+    const int x = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTX);
+    const int y = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTY);
+    switch (slot) {
+        case kUp: return y < -kStickThreshold;
+        case kDown: return y > kStickThreshold;
+        case kLeft: return x < -kStickThreshold;
+        case kRight: return x > kStickThreshold;
+        default: break;
+    }
+    if (bound != kDefaultPadButtons[slot]) return false;
+    // The two face buttons that are left over punch and jump as well.
+    const int spare = slot == kPunch  ? SDL_GAMEPAD_BUTTON_EAST
+                      : slot == kJump ? SDL_GAMEPAD_BUTTON_NORTH
+                                      : -1;
+    if (spare < 0 || pad_slot(player, spare) >= 0) return false;
+    return pressed(east_is_a(gamepad) ? relabelled(spare) : spare);
+}
+
+// Lists keep what is printed on the face buttons of most pads; on the others they are remapped.
+void App::bind_button(SDL_Gamepad* gamepad, int button) {
+    const auto player = size_t(controls_device - 1);
+    BindingList& list = settings.pad_buttons[player];
+    if (east_is_a(gamepad)) {
+        // Buttons bound by their place get the label that leads to the same place.
+        for (int slot = 0; slot < kBindingSlots && settings.pad_place[player] == 1; slot++) {
+            int& bound = list[size_t(slot)];
+            if (bound != kDefaultPadButtons[size_t(slot)]) bound = relabelled(bound);
+        }
+        settings.pad_place[player] = 0;
+        button = relabelled(button);
+    }
+    const int before = std::exchange(list[size_t(capture_slot)], button);
+    for (int slot = 0; slot < kBindingSlots; slot++) {
+        if (slot != capture_slot && slot != kThird && list[size_t(slot)] == button)
+            list[size_t(slot)] = before;
+    }
+    save_settings();
+}
+
+std::string App::binding_name(int slot, int player) const {
+    const int bound = settings.pad_buttons[size_t(player)][size_t(slot)];
+    SDL_Gamepad* gamepad = pads[size_t(player)].gamepad;
+    const bool other_place = gamepad && binding_follows_label(gamepad, slot, player);
+    return button_name(gamepad, other_place ? relabelled(bound) : bound);
+}
+
+uint8_t App::keyboard_pad_bits() {
+    const uint8_t* state = script.keyboard_state();
+    bool held[kPause];
+    for (int slot = 0; slot < kPause; slot++) held[slot] = key_held(state, slot);
+    return pad_byte(held, settings.swap_p[0] != 0);
+}
+
+uint8_t App::gamepad_pad_bits(SDL_Gamepad* gamepad, int player) const {
+    bool held[kPause];
+    for (int slot = 0; slot < kPause; slot++) held[slot] = pad_slot_held(gamepad, slot, player);
+    return pad_byte(held, settings.swap_p[player & 3] != 0);
+}
+
+void App::player_pads(uint8_t out[4]) {
+    constexpr uint8_t kGetOff = 0x40;
+    uint8_t sources[1 + 4] = {keyboard_pad_bits()};
+    if (key_held(script.keyboard_state(), kThird)) sources[0] |= kGetOff;
+    for (int place = 0; place < 4; place++) {
+        SDL_Gamepad* gamepad = pads[place].gamepad;
+        if (!gamepad) continue;
+        sources[1 + place] = gamepad_pad_bits(gamepad, place);
+        if (pad_slot_held(gamepad, kThird, place)) sources[1 + place] |= kGetOff;
+    }
+    for (int player = 0; player < 4; player++) {
+        const int source = player_source[player];
+        out[player] = source >= 0 && source <= 4 ? sources[source] : 0;
+    }
+}

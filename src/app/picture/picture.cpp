@@ -1,0 +1,331 @@
+// Drawing one picture: the game's scene, what stands over it, and the transitions.
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <utility>
+
+#include "app/app.h"
+#include "app/input/pad_names.h"
+#include "app/menus/hud.h"
+#include "app/menus/rows.h"
+#include "base/env.h"
+#include "font/font.h"
+#include "text/texts.h"
+
+namespace {
+
+constexpr uint32_t kWhite = 0xFFFFFFFF;
+constexpr uint32_t kGreyBlue = 0xA0A8B8FF;
+constexpr uint32_t kLightGreen = 0x80FF80FF;
+
+constexpr uint64_t kIrisMs = 500;
+constexpr uint64_t kRevealFromMs = 100;
+constexpr uint64_t kRevealUntilMs = 400;
+constexpr uint64_t kModeFadeMs = 200;
+constexpr uint64_t kBadgeMs = 1500;
+constexpr uint64_t kBadgeSolidMs = 1000;
+
+struct Switches {
+    bool steady_old = env_number("TB_T_OLD") != 0;
+    bool smooth_fast_forward = env_number("TB_FF_PICTURE_OLD") != 0;
+};
+
+const Switches& switches() {
+    static const Switches values;
+    return values;
+}
+
+// Texts over the picture grow with the window. Only whole scales give even letters.
+float ui_scale(int height) {
+    return std::round(std::clamp(float(height) / 360, 1.5f, 4.0f));
+}
+
+void draw_line(render::Renderer& renderer, float x, float y, float scale, uint32_t colour,
+               const std::string& line) {
+    render::Text text;
+    text.x = x;
+    text.y = y;
+    text.scale = scale;
+    text.colour = colour;
+    text.text = line;
+    renderer.draw_text(text);
+}
+
+constexpr float kLineHeight = 14;
+
+std::vector<std::string> lines_of(const std::string& text, int width, float scale) {
+    return balanced(text, float(width) / scale - 16);
+}
+
+// The first line stands at `y`.
+void draw_centred(render::Renderer& renderer, int width, float y, float scale, uint32_t colour,
+                  const std::vector<std::string>& lines) {
+    for (const std::string& line : lines) {
+        const float text_width = render::glyph::text_width(line, scale);
+        draw_line(renderer, std::round((float(width) - text_width) / 2), y, scale, colour, line);
+        y += kLineHeight * scale;
+    }
+}
+
+}  // namespace
+
+// At the original frame rate on a fast screen most refreshes show the last picture again.
+bool App::wants_new_picture(int divisor) {
+    if (divisor == 1 || !game_step || window_hidden) {
+        fast_forward_pictures = 0;
+        return true;
+    }
+    if (!fast_forward) return have_shown_number && shown_number != drawn_number;
+    const double refreshes =
+        pacing.last_refreshes >= 0 ? pacing.last_refreshes : pacing.last_dt * pacing.display_hz;
+    fast_forward_pictures += refreshes * 60 / pacing.display_hz;
+    constexpr double kRounding = 0.000001;
+    if (fast_forward_pictures < 1 - kRounding) return false;
+    fast_forward_pictures = std::fmod(fast_forward_pictures + kRounding, 1);
+    return true;
+}
+
+// How far the time of the current game frame has gone, 0 to 1: things are drawn that far on their
+// way from the last frame's place.
+float App::frame_phase(int divisor) const {
+    if (divisor != 1 || !pacing.smoothing()) return 1;
+    if (fast_forward && !switches().smooth_fast_forward) return 1;
+    if (!game_step) return drawn_alpha;  // nothing moves, and nothing must step back
+    const int refreshes = fast_forward ? 0 : pacing.refreshes_per_frame();
+    const double period = refreshes > 0 ? refreshes / double{pacing.display_hz} : 1 / kConsoleRate;
+    double phase = refreshes > 0 ? std::min(1.0, double(pacing.refresh_phase + 1) / refreshes)
+                                 : std::clamp(pacing.time_acc / period, 0.0, 1.0);
+    if (switches().steady_old || !have_shown_number || fast_forward) return float(phase);
+
+    // Several game frames may lie between two pictures; the way from one to the other is then
+    // longer.
+    const int lag = int(game.machine.vdp.record.frame - shown_number);
+    if (picture_step < 1 || picture_step > 8 || lag < 0 || lag > 8) return 1;
+    double behind = 1 - phase - lag;
+    if (pacing.slew > 0) {
+        const double late = pacing.slew / (period * std::max(double{pacing.display_hz}, 1.0));
+        behind = std::clamp(behind + late, behind, std::max(behind, double(picture_step)));
+    }
+    phase = 1 - behind / picture_step;
+    return float(std::clamp(phase, 0.0, 1 + 0.5 / picture_step));
+}
+
+int App::scene_scale(int height) const {
+    const int cap = scale_cap[int(art_in_use())];
+    if (art_in_use() == Art::Original) return cap <= 7 ? cap : 0;
+    const int wanted = std::max((height + render::kScreenHeight - 1) / render::kScreenHeight, 1);
+    const int scale = std::min(wanted, cap);
+    if (game.options.pack->scale != 2) return scale;
+    return std::min(std::max(scale + scale % 2, 2), std::max(cap, 4));  // two texels a pixel
+}
+
+render::View App::make_view(int height, float phase) {
+    render::View view;
+    view.remastered = 1;
+    view.aspect = aspect();
+    view.phase = phase;
+    view.effect = settings.fx3d;
+    view.integer_scale = settings.integer_scale != 0;
+    view.scene_scale = scene_scale(height);
+    view.hold = mode_switch_request;
+    view.subpixel = settings.smooth != 0;
+
+    const uint64_t elapsed = now_ms() - iris_start;
+    if (iris == Iris::Closing) {
+        const float t = std::min(float(elapsed) / kIrisMs, 1.0f);
+        view.iris = 1 - (3 - 2 * t) * t * t;
+        view.iris_x = iris_centre[0];
+        view.iris_y = iris_centre[1];
+    } else if (iris == Iris::Reveal) {
+        view.clear_held = std::exchange(reveal_first, false);
+        if (elapsed >= kRevealUntilMs)
+            iris = Iris::None;
+        else
+            view.dissolve = elapsed < kRevealFromMs
+                                ? 0
+                                : float(elapsed - kRevealFromMs) / (kRevealUntilMs - kRevealFromMs);
+    }
+    const uint64_t since_switch = now_ms() - mode_switched_at;
+    if (!mode_switch_request && mode_switched_at != 0 && since_switch < kModeFadeMs) {
+        view.dissolve = float(since_switch) / kModeFadeMs;
+    }
+    return view;
+}
+
+void App::draw_rom_screen(int width, int height) {
+    const float scale = ui_scale(height);
+    const float middle = float(height) / 2;
+    // Long wordings take more lines: the first text grows upwards, the second moves the button.
+    const std::vector<std::string> choose = lines_of(tr::ROM_CHOOSE, width, scale);
+    const std::vector<std::string> which = lines_of(tr::ROM_WHICH, width, scale);
+    const float line = kLineHeight * scale;
+    draw_centred(renderer, width, middle + 2 * scale - float(choose.size()) * line, scale, kWhite,
+                 choose);
+    draw_centred(renderer, width, middle + 4 * scale, scale, kGreyBlue, which);
+    float x = 0;
+    float y = 0;
+    SDL_GetMouseState(&x, &y);
+    to_pixels(x, y);
+    draw_button(renderer, width, height, float(width) / 2,
+                middle + 12 * scale + float(which.size()) * line, scale, tr::ROM_OPEN,
+                on_rom_button(x, y), rom_button);
+}
+
+bool App::on_rom_button(float x, float y) const {
+    return x >= rom_button[0] && x < rom_button[0] + rom_button[2] && y >= rom_button[1] &&
+           y < rom_button[1] + rom_button[3];
+}
+
+void App::fill_lobby_hints() {
+    lobby.now_ms = now_ms();
+    lobby.hints = {{0, "Z", "ESC", "ENTER"}};
+    for (int place = 0; place < 4; place++) {
+        SDL_Gamepad* gamepad = pads[place].gamepad;
+        if (!gamepad) continue;
+        lobby.hints.push_back(
+            {place + 1, confirm_name(gamepad), back_name(gamepad), start_name(gamepad)});
+    }
+}
+
+// Names the picture for a moment after the player has switched it.
+void App::draw_mode_badge(int width, int height) {
+    const uint64_t elapsed = now_ms() - mode_switched_at;
+    if (mode_switched_at == 0 || elapsed >= kBadgeMs) return;
+    const render::ArtPack* art = chosen_pack();
+    std::string text = !art ? tr::V_8BIT : art == &pack_hd ? tr::V_GOLDLEAF_2X : tr::V_GOLDLEAF;
+    text += " ★ " + (settings.widescreen == 0 ? "4:3" : std::string(tr::WIDESCREEN));
+    if (settings.fx3d != 0) text += " ★ " + std::string(tr::SHADOWS_3D);
+    const float size = float(height) / 360;
+    const float opacity =
+        elapsed < kBadgeSolidMs ? 1 : float(kBadgeMs - elapsed) / (kBadgeMs - kBadgeSolidMs);
+    draw_badge(renderer, width, height, size < 1.5f ? 2 : std::round(std::min(size, 4.0f)),
+               settings.enhanced != 0 ? tr::V_REMASTERED : tr::V_ORIGINAL, text, opacity);
+}
+
+// Values under a page would only make it harder to read.
+bool App::page_covers_game() {
+    return top_page() && now_ms() >= menu_peek_until;
+}
+
+void App::draw_game_overlay(int width, int height) {
+    if (!have_game || !game.built || iris == Iris::Closing || page_covers_game()) return;
+    const render::Frame::Hud& hud = game.built->hud_record;
+    const bool arena_needs_it = hud.arena.playing || hud.arena.over || hud.arena.countdown >= 0 ||
+                                !hud.arena.winner.empty();
+    if (settings.hud != 0 || arena_needs_it) draw_hud(renderer, width, height, hud, fast_forward);
+    draw_marks(renderer, width, height, hud);
+}
+
+void App::draw_small_texts(int width, int height) {
+    const float scale = ui_scale(height);
+    if (settings.show_fps != 0 && !page_covers_game()) {
+        char number[16];
+        std::snprintf(number, sizeof number, "%.0f", fps);
+        const std::string text = tr::fill(tr::N_FPS, {{"n", number}});
+        // At the bottom: the HUD has the upper corners.
+        const float y = float(height) - 4 - 10 * scale;
+        renderer.draw_rect(4, y, render::glyph::text_width(text, scale) + 8, 10 * scale,
+                           0x00000090);
+        draw_line(renderer, 8, y + scale, scale, kLightGreen, text);
+    }
+    if (now_ms() < toast_until) draw_toast(width, height, scale);
+}
+
+void App::draw_toast(int width, int height, float scale) {
+    // A page shows it in place of its heading, where it hides no entry.
+    if (top_page()) return draw_page_toast(page_board(renderer, width, height), toast);
+    const std::vector<std::string> lines = lines_of(toast, width, scale);
+    float text_width = 0;
+    for (const std::string& line : lines)
+        text_width = std::max(text_width, render::glyph::text_width(line, scale));
+    const float box = (float(lines.size()) * kLineHeight - 2) * scale;
+    const float y = float(height) - 12 * scale - box;
+    // Nearly solid: it may lie over letters of the game's own.
+    renderer.draw_rect((float(width) - text_width) / 2 - 8, y, text_width + 16, box, 0x000000F0);
+    draw_centred(renderer, width, y + 2 * scale, scale, kWhite, lines);
+}
+
+void App::show_toast(const std::string& text) {
+    toast = text;
+    toast_until = now_ms() + kToastMs;
+}
+
+void App::draw_overlays(int width, int height) {
+    if (std::exchange(mode_switch_request, false)) switch_picture_mode();
+    draw_game_overlay(width, height);
+    if (iris == Iris::Closing && !quit_iris && now_ms() - iris_start >= kIrisMs) {
+        return_to_title();
+        iris = Iris::Reveal;
+        iris_start = now_ms();
+        reveal_first = true;
+    }
+    if (!have_game && !top_page()) draw_rom_screen(width, height);
+    build_menu();
+    if (lobby.open) {
+        fill_lobby_hints();
+        lobby.draw(renderer, width, height);
+    }
+    if (run_setup.open) run_setup.draw(renderer, width, height);
+    if (std::exchange(preset_store_request, false)) save_settings();
+    if (Menu* page = active_menu())
+        page->draw(renderer, width, height);
+    else
+        draw_mode_badge(width, height);
+    draw_small_texts(width, height);
+}
+
+// Recorded pictures need a texture that can be read back; it keeps the size of the first one.
+gfx::Texture* App::picture_target(int* width, int* height) {
+    if (window_hidden) return nullptr;  // asking for it could hold the game up
+    if (!record.recording) return device->window_target(width, height);
+    if (!record_texture) {
+        record_texture = device->make_texture(*width, *height, gfx::Format::RGBA8,
+                                              gfx::kSampled | gfx::kDrawnInto, false, false);
+    }
+    if (record_texture) {
+        *width = record_texture->w;
+        *height = record_texture->h;
+    }
+    return record_texture;
+}
+
+void App::draw_picture() {
+    int width = 0;
+    int height = 0;
+    SDL_GetWindowSizeInPixels(window, &width, &height);
+    int divisor = 1;
+    pacing.original_rate_divisor(&divisor);
+    if (divisor != shown_divisor) {
+        if (shown_divisor != -2 || divisor != 1)
+            SDL_Log("frame rate: %s", pacing.frame_rate_text().c_str());
+        shown_divisor = divisor;
+        fast_forward_pictures = 0;
+    }
+    const bool draws = wants_new_picture(divisor);
+    prepare_capture(draws, height);
+    device->keep_window_copy(divisor != 1);
+
+    const uint64_t asked = SDL_GetTicksNS();
+    gfx::Texture* target = picture_target(&width, &height);
+    no_target = target == nullptr;
+    pacing.present_wait = double(SDL_GetTicksNS() - asked) / 1e6;
+
+    const bool same_size = width == drawn_width && height == drawn_height;
+    if (!draws && kept_copy && target && same_size &&
+        (record.recording || device->has_window_copy())) {
+        present(drawn_number, false, drawn_alpha);
+        return;
+    }
+
+    const float phase = frame_phase(divisor);
+    renderer.draw(target, make_view(height, phase), unsigned(++draw_count));
+    draw_overlays(width, height);
+    renderer.finish();
+    drawn_number = shown_number;
+    drawn_alpha = phase;
+    drawn_width = width;
+    drawn_height = height;
+    kept_copy = divisor != 1 && target && game_step;
+    present(drawn_number, true, phase);
+}

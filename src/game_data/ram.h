@@ -1,0 +1,82 @@
+// ram.h: the game's own variables, each under one name, in the order of their addresses.
+//
+// game_data/ tells where the game keeps what, and knows nothing of what the program does with it:
+// this file its RAM, rom.h its ROM, the other headers the formats of its data. The test cartridge
+// keeps everything at the same places (cartridge/memory_map.txt).
+#pragma once
+
+#include <cstdint>
+
+#include "console/machine.h"
+
+namespace game::ram {
+
+inline constexpr uint16_t kMode = 0xC01F;  // low 4 bits, see Mode
+inline constexpr uint16_t kLevel = 0xC023;
+inline constexpr uint16_t kLives = 0xC025;
+inline constexpr uint16_t kMoney = 0xC030;  // 3 bytes BCD, lowest first
+inline constexpr uint16_t kFrameCounter = 0xC038;
+inline constexpr uint16_t kBracelet = 0xC04D;  // not 0: the hero owns it
+inline constexpr uint16_t kContinueMarker = 0xC057;
+inline constexpr uint16_t kListTable = 0xC061;  // word: address of a word for each screen
+inline constexpr uint16_t kNoEarlyWork = 0xC066;
+inline constexpr uint16_t kGameOverCount = 0xC07F;
+inline constexpr uint16_t kLoader = 0xC089;      // word: the enemy loader in use
+inline constexpr uint16_t kScreenByte = 0xC08D;  // bit 7: load this screen's enemies now
+inline constexpr uint16_t kListXOffset = 0xC091;
+inline constexpr uint16_t kStoryPointer = 0xC094;  // where the ending's text has scrolled to
+inline constexpr uint16_t kLastColumn = 0xC0A0;    // of the level's screens
+inline constexpr uint16_t kScrollStep = 0xC0AB;    // word: 1/256 pixels a frame
+inline constexpr uint16_t kToColumn =
+    0xC0AD;                                   // word: 1/256 pixels to the next tile column, 11 bits
+inline constexpr uint16_t kScrollX = 0xC0AF;  // word: 1/256 pixels
+inline constexpr uint16_t kTileColumn = 0xC0B4;  // word: 0x80 for each column of the screen
+inline constexpr uint16_t kScreenColumn = 0xC0B6;
+inline constexpr uint16_t kColumnCounter = 0xC0B7;
+inline constexpr uint16_t kScrollStepY = 0xC0B9;  // word: 1/256 pixels a frame
+inline constexpr uint16_t kCameraFlags = 0xC0C9;  // see CameraFlag
+inline constexpr uint16_t kTitleCount = 0xC103;
+inline constexpr uint16_t kSoundRequest = 0xC110;   // where the game asks its driver for a sound
+inline constexpr uint16_t kSoundPriority = 0xC113;  // of the effect that is playing
+inline constexpr uint16_t kTitleStep = 0xC227;
+inline constexpr uint16_t kLogoStep = 0xC228;
+inline constexpr uint16_t kObjects = 0xC300;  // 24 records of 32 bytes, the hero's first
+inline constexpr uint16_t kHeroFlags = 0xC301;
+inline constexpr uint16_t kHeroX = 0xC30B;             // word: 1/256 pixels on the screen
+inline constexpr uint16_t kHeroY = 0xC30E;             // pixels on the screen
+inline constexpr uint16_t kHeroFallingSpeed = 0xC311;  // word
+inline constexpr uint16_t kHeroState = 0xC31A;
+inline constexpr uint16_t kEnemySlots = 0xC3C0;  // the objects from the seventh on
+inline constexpr uint16_t kEndingScene = 0xD800;
+
+// Where the camera may go.
+enum CameraFlag : uint8_t { kGoesLeft = 0x04, kGoesRight = 0x08 };
+
+// From kLevelStart on the game is being played: rewind and the run timer work.
+enum Mode : uint8_t {
+    kTitle = 0,
+    kTitleMenu = 1,
+    kDemo = 2,
+    kLevelStart = 3,
+    kLevelLeft = 4,
+    kLifeLost = 6,  // with the last life: game over
+    kMessage = 7,
+    kEnding = 8,
+    kPlay = 10,
+};
+
+inline uint8_t& at(sms::Machine& machine, uint16_t address) {
+    return machine.ram[address & 0x1FFF];
+}
+inline uint8_t read(const sms::Machine& machine, uint16_t address) {
+    return machine.ram[address & 0x1FFF];
+}
+inline uint16_t read_word(const sms::Machine& machine, uint16_t address) {
+    return static_cast<uint16_t>(read(machine, address) | read(machine, address + 1) << 8);
+}
+
+inline uint8_t mode(const sms::Machine& machine) {
+    return read(machine, kMode) & 0x0F;
+}
+
+}  // namespace game::ram

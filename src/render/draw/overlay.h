@@ -1,0 +1,67 @@
+// overlay.h: rectangles and texts over the picture, collected until the picture is finished.
+//
+// Everything becomes quads of the font texture, so one draw shows them all. Needs no device.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "render/draw/placement.h"
+#include "render/scene/frame.h"
+
+namespace render {
+
+// The font texture: the ink font at the top, 16 characters a row, with one solid cell behind the
+// last character; from kGlyphRow on the glyphs of font.h, 64 a row.
+constexpr int kFontTexture = 1024;
+constexpr int kInkColumns = 16;
+constexpr int kInkWidth = kInkColumns * 8;
+constexpr int kInkHeight = 6 * 8;
+constexpr int kSolidCell = 95;
+constexpr int kGlyphRow = 64;
+constexpr int kGlyphColumns = 64;
+constexpr int kMaxGlyphs = kGlyphColumns * ((kFontTexture - kGlyphRow) / 16);
+
+struct OverlayVertex {
+    float x, y;  // window pixels
+    float u, v;  // texels of the font texture
+    float red, green, blue, alpha;
+};
+
+// Vertical, in window pixels.
+struct Extent {
+    float top = 0;
+    float bottom = 0;
+};
+
+class Overlay {
+  public:
+    void clear() { vertices_.clear(); }
+    std::span<const OverlayVertex> vertices() const { return vertices_; }
+
+    // Colours are 0xRRGGBBAA.
+    void rect(float x, float y, float width, float height, uint32_t colour);
+    void text(float x, float y, float scale, uint32_t colour, std::string_view text);
+    // The texts of a frame, each in its box, inside the picture.
+    void captions(std::span<const Text> texts, const Placement& place);
+
+    // Between these two nothing is added; only the room that it would take is noted.
+    void start_measuring();
+    Extent stop_measuring();
+
+  private:
+    struct Box;  // where a caption goes
+    Box measure_caption(const Text& text, float zoom) const;
+    void draw_caption(const Text& text, const Box& box, float centre, const Placement& place);
+    void quad(float x, float y, float size_x, float size_y, float u, float v, float texels,
+              uint32_t colour);
+    void widen(float top, float bottom);
+
+    std::vector<OverlayVertex> vertices_;
+    bool measuring_ = false;
+    bool measured_ = false;  // `extent_` holds something
+    Extent extent_;
+};
+
+}  // namespace render

@@ -1,0 +1,395 @@
+#include "render/draw/scene.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <numbers>
+
+#include "render/draw/motion_log.h"
+#include "render/draw/switches.h"
+
+namespace render {
+
+namespace {
+
+using Vec2 = std::array<float, 2>;
+using Vec3 = std::array<float, 3>;
+using Vec4 = std::array<float, 4>;
+
+constexpr float kOutside = 1'000'000;  // a console pixel that no picture reaches
+constexpr float kTransparent[4] = {0, 0, 0, 0};
+constexpr float kBlack[4] = {0, 0, 0, 1};
+
+Vec3 rgb(uint32_t colour) {
+    return {(colour >> 16 & 0xFF) / 255.0f, (colour >> 8 & 0xFF) / 255.0f,
+            (colour & 0xFF) / 255.0f};
+}
+
+Vec4 with(const Vec3& colour, float w) {
+    return {colour[0], colour[1], colour[2], w};
+}
+
+// Whether the canvas itself shows a clearly blue sky anywhere, as the sky shader would see it. Most
+// frames have none, and looking here is far cheaper than that shader.
+bool paints_sky(const Frame& frame) {
+    const bool hi = frame.scale == 2 && !frame.hi_canvas.empty();
+    const uint32_t* colours = hi ? frame.hi_canvas.data() : frame.canvas.data();
+    const int step = hi ? 2 : 1;
+    for (int y = 0; y < kCanvasHeight; y++) {
+        for (int x = 0; x < kCanvasWidth; x++) {
+            const uint32_t flags = frame.canvas[y * kCanvasWidth + x] >> 24;
+            if ((flags & (kCellScene | kCellOpen)) != kCellScene) continue;
+            const uint32_t colour = colours[(y * kCanvasWidth * step + x) * step];
+            const int red = colour >> 16 & 0xFF;
+            const int green = colour >> 8 & 0xFF;
+            const int blue = colour & 0xFF;
+            if (blue > 127 && blue > red + 76 && blue > green + 51) return true;
+        }
+    }
+    return false;
+}
+
+// Copies a target's pixels to a file, for the tools that compare sprites: width and height as
+// 32-bit numbers, then the bytes R, G, B, A.
+void dump(gfx::Device* device, gfx::Texture* texture, const std::string& path) {
+    std::vector<uint32_t> pixels;
+    if (!device->read_pixels(texture, pixels)) return;
+    std::FILE* file = std::fopen(path.c_str(), "wb");
+    if (!file) return;
+    const int32_t size[2] = {texture->w, texture->h};
+    std::fwrite(size, sizeof size, 1, file);
+    std::fwrite(pixels.data(), sizeof(uint32_t), pixels.size(), file);
+    std::fclose(file);
+}
+
+}  // namespace
+
+bool Scene::init(gfx::Device* device, const ScreenQuad* quad, PassTimer* timer,
+                 std::string* error) {
+    device_ = device;
+    quad_ = quad;
+    timer_ = timer;
+
+    const char* scene = switches().composite_old ? "composite_old" : "composite";
+    composite_ = gfx::make_pipeline(device, ScreenQuad::pipeline(scene), error);
+    if (!composite_) return false;
+    plain_composite_ = gfx::make_pipeline(device, ScreenQuad::pipeline("composite_plain"), error);
+    if (!plain_composite_) return false;
+    skydist_ = gfx::make_pipeline(device, ScreenQuad::pipeline("skydist"), error);
+    if (!skydist_) return false;
+    const gfx::PipelineDesc sprite{
+        .name = "sprite",
+        .stride = sizeof(SpriteVertex),
+        .attrs = {{"aPos", 2, offsetof(SpriteVertex, x)},
+                  {"aUV", 2, offsetof(SpriteVertex, u)},
+                  {"aAlpha", 1, offsetof(SpriteVertex, alpha)},
+                  {"aBase", 2, offsetof(SpriteVertex, base_x)}},
+    };
+    sprite_ = gfx::make_pipeline(device, sprite, error);
+    if (!sprite_) return false;
+
+    figure_vertices_ = gfx::make_buffer(device);
+    const auto target = [&] {
+        return gfx::make_texture(device, kCanvasWidth, kCanvasHeight, gfx::Format::RGBA8,
+                                 gfx::kSampled | gfx::kDrawnInto);
+    };
+    raw_figures_ = target();
+    sky_ = target();
+    const bool made = canvas_.make(device, kCanvasWidth, kCanvasHeight) &&
+                      atlas_.make(device, kAtlasSize, kAtlasSize) &&
+                      hi_canvas_.make(device, kCanvasWidth * 2, kCanvasHeight * 2) &&
+                      hi_atlas_.make(device, kAtlasSize * 2, kAtlasSize * 2) && raw_figures_ &&
+                      sky_;
+    if (!made) *error = "The graphics device has no room for the game's pictures.";
+    return made;
+}
+
+size_t Scene::take(const Frame& frame) {
+    frame_ = frame;
+    raw_figures_pending_ = true;
+    sky_pending_ = true;
+    sky_painted_ = frame.pack_on && paints_sky(frame);
+
+    size_t bytes = scenery_.take(device_, frame);
+    bytes += canvas_.update(frame.canvas.data());
+    bytes += atlas_.update(frame.atlas.data());
+    scale_ = frame.scale == 2 && !frame.hi_canvas.empty() ? 2 : 1;
+    if (scale_ == 2) {
+        bytes += hi_canvas_.update(frame.hi_canvas.data());
+        bytes += hi_atlas_.update(frame.hi_atlas.data());
+    }
+    return bytes;
+}
+
+bool Scene::draw(gfx::Texture* to, const View& view, const Placement& place) {
+    const Look look{
+        .phase = view.phase,
+        .subpixel = switches().subpixel.value_or(view.subpixel != 0),
+        .strength = view.strength,
+        .columns = place.columns,
+    };
+    if (!figures_ || figures_->w != place.eye_width || figures_->h != place.scene_height) {
+        figures_ = gfx::make_texture(device_, place.eye_width, place.scene_height,
+                                     gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto);
+        if (!figures_) return false;
+    }
+    if (filter_sprites() && raw_figures_pending_) draw_raw_figures();
+    draw_figures(look);
+    if (sky_shows() && sky_pending_) draw_sky();
+    draw_composite(to, view, look, place);
+    return true;
+}
+
+bool Scene::filter_sprites() const {
+    return frame_.pack_on && !switches().no_sprite_filter;
+}
+
+// The map of blue skies softens scene edges against a dark sky; a light or blue one needs none.
+bool Scene::sky_shows() const {
+    const auto [red, green, blue] = rgb(frame_.clear_colour);
+    const bool dark =
+        blue <= std::max(red, green) + 0.15f && 0.30f * red + 0.59f * green + 0.11f * blue <= 0.35f;
+    return sky_painted_ && !frame_.lake_backdrop && scenery_.current().layers > 0 && dark;
+}
+
+struct Scene::SpritePass {
+    gfx::Texture* to;
+    Vec4 view;  // the screen pixels that `to` shows: left, top, width, height
+    float clip_x = -kOutside;
+    bool hi = false;  // from the atlas of double size
+    bool filter = false;
+    Vec4 steady{};  // what flashing texels are judged as, and whether there is such a colour
+};
+
+void Scene::draw_sprites(const SpritePass& pass) {
+    // When the vertices get lost, this picture goes without sprites.
+    const bool drawable =
+        !figure_list_.empty() && device_->upload_buffer(figure_vertices_.get(), figure_list_.data(),
+                                                        figure_list_.size() * sizeof(SpriteVertex));
+    device_->begin_pass(pass.to, nullptr, kTransparent, false);
+    if (drawable) {
+        device_->use_pipeline(sprite_.get());
+        gfx::set_uniform(device_, "uView", pass.view);
+        gfx::set_uniform(device_, "uClipX", pass.clip_x);
+        gfx::set_uniform(device_, "uAtlasScale", pass.hi ? 2.0f : 1.0f);
+        gfx::set_uniform(device_, "uSpriteFx", pass.filter ? 1.0f : 0.0f);
+        gfx::set_uniform(device_, "uSteady", pass.steady);
+        device_->set_texture("uAtlas", pass.hi ? hi_atlas_.texture() : atlas_.texture());
+        device_->set_texture("uRaw", pass.filter ? raw_figures_.get() : atlas_.texture());
+        device_->set_vertex_buffer(figure_vertices_.get(), 0);
+        device_->draw(static_cast<int>(figure_list_.size()), 0);
+    }
+    device_->end_pass();
+}
+
+void Scene::draw_raw_figures() {
+    raw_figures_pending_ = false;
+    timer_->begin(device_);
+    list_raw_figures(frame_, &figure_list_);
+    draw_sprites({
+        .to = raw_figures_.get(),
+        .view = {-kScreenX, -kScreenY, kCanvasWidth, kCanvasHeight},
+    });
+    timer_->end(device_, Pass::kRawFigures, kCanvasWidth * kCanvasHeight);
+}
+
+void Scene::draw_figures(const Look& look) {
+    timer_->begin(device_);
+    list_figures(frame_, look, &figure_list_);
+    draw_sprites({
+        .to = figures_.get(),
+        .view = {look.left() - frame_.shake_x, static_cast<float>(-frame_.shake_y),
+                 static_cast<float>(look.columns), kScreenHeight},
+        .clip_x = static_cast<float>(frame_.sprite_clip_x),
+        .hi = scale_ == 2,
+        .filter = filter_sprites(),
+        .steady = with(rgb(frame_.flash_colour), frame_.flash_colour ? 1 : 0),
+    });
+    timer_->end(device_, Pass::kFigures, static_cast<double>(figures_->w) * figures_->h);
+    if (!switches().dump_sprites.empty()) dump(device_, figures_.get(), switches().dump_sprites);
+}
+
+void Scene::draw_sky() {
+    sky_pending_ = false;
+    timer_->begin(device_);
+    device_->begin_pass(sky_.get(), nullptr, nullptr, false);
+    device_->use_pipeline(skydist_.get());
+    gfx::set_uniform(device_, "uHiScale", static_cast<float>(scale_));
+    gfx::set_uniform(device_, "uCanvasSize", Vec2{kCanvasWidth, kCanvasHeight});
+    device_->set_texture("uCanvas", canvas_.texture());
+    device_->set_texture("uCanvasHi", scale_ == 2 ? hi_canvas_.texture() : canvas_.texture());
+    quad_->draw(device_);
+    device_->end_pass();
+    timer_->end(device_, Pass::kSky, kCanvasWidth * kCanvasHeight);
+}
+
+void Scene::draw_composite(gfx::Texture* to, const View& view, const Look& look,
+                           const Placement& place) {
+    const gfx::Texture* backdrops = scenery_.current().texture.get();
+    timer_->begin(device_);
+    device_->begin_pass(to, nullptr, kBlack, false);
+    const bool plain =
+        !frame_.pack_on && !backdrops && view.effect == View::kFlat && !switches().composite_old;
+    device_->use_pipeline(plain ? plain_composite_.get() : composite_.get());
+    device_->set_texture("uCanvas", canvas_.texture());
+    device_->set_texture("uCanvasHi", scale_ == 2 ? hi_canvas_.texture() : canvas_.texture());
+    device_->set_texture("uSprites", figures_.get());
+    device_->set_texture("uBackdrop",
+                         backdrops ? scenery_.current().texture.get() : canvas_.texture());
+    device_->set_texture("uSky", sky_shows() ? sky_.get() : canvas_.texture());
+    set_picture_uniforms(view, look, place);
+    set_colour_uniforms();
+    set_backdrop_uniforms(look);
+
+    const bool two_eyes = place.scene_width != place.eye_width;
+    device_->set_viewport(0, 0, place.eye_width, place.scene_height);
+    gfx::set_uniform(device_, "uEye", two_eyes ? -1.0f : 0.0f);
+    quad_->draw(device_);
+    if (two_eyes) {
+        device_->set_viewport(place.eye_width, 0, place.eye_width, place.scene_height);
+        gfx::set_uniform(device_, "uEye", 1.0f);
+        quad_->draw(device_);
+    }
+    device_->end_pass();
+    timer_->end(device_, Pass::kScene, static_cast<double>(to->w) * to->h);
+}
+
+// Which part of the canvas the picture shows, and how far everything lags behind.
+void Scene::set_picture_uniforms(const View& view, const Look& look, const Placement& place) {
+    const float offset = look.subpixel ? frame_.motion_x : 0;
+    const float step = look.subpixel ? frame_.motion_x_step : 0;
+    std::array<float, kCanvasHeight> line_motion = frame_.line_motion;
+    for (float& motion : line_motion) motion += step;
+
+    const Switches& s = switches();
+    const bool cover = !s.canvas_cover_old || !s.backdrop_cover_old;
+    const double wave =
+        std::fmod((frame_.number + double{look.phase}) * 0.12, 2 * std::numbers::pi);
+    const float pixel = static_cast<float>(look.columns) / place.eye_width;
+
+    gfx::set_uniform(device_, "uHiScale", static_cast<float>(scale_));
+    gfx::set_uniform(device_, "uView",
+                     Vec4{look.left() - frame_.shake_x, static_cast<float>(-frame_.shake_y),
+                          static_cast<float>(look.columns), kScreenHeight});
+    gfx::set_uniform(device_, "uOrigin", Vec2{kScreenX - offset, kScreenY});
+    gfx::set_uniform(device_, "uCanvasSize", Vec2{kCanvasWidth, kCanvasHeight});
+    gfx::set_uniform(device_, "uLag", 1 - look.phase);
+    gfx::set_uniform(device_, "uLineDx", line_motion);
+    gfx::set_uniform(device_, "uDy", frame_.vscroll_motion);
+    gfx::set_uniform(device_, "uPhase",
+                     Vec4{static_cast<float>(wave), cover ? pixel : 0,
+                          s.canvas_cover_old ? 0.0f : 1, s.backdrop_cover_old ? 0.0f : 1});
+    gfx::set_uniform(device_, "uFx", view.effect);
+    gfx::set_uniform(device_, "uStrength", view.strength);
+    gfx::set_uniform(device_, "uShadowOld", s.shadow_old ? 1.0f : 0.0f);
+    gfx::set_uniform(device_, "uSprCells", sprite_cells(frame_, look));
+    gfx::set_uniform(device_, "uTime", weather_time(look.phase));
+}
+
+void Scene::set_colour_uniforms() {
+    const bool graded = frame_.grade_mul != Vec3{1, 1, 1} || frame_.grade_add != Vec3{0, 0, 0};
+    const FrameInfo::Glow* glows[] = {&frame_.glow_a, &frame_.glow_b};
+    std::array<Vec4, 2> place;
+    std::array<Vec4, 2> step;
+    std::array<Vec4, 2> scene;
+    for (int i = 0; i < 2; i++) {
+        const FrameInfo::Glow& g = *glows[i];
+        place[i] = {g.x, g.y, g.radius_x, g.radius_y};
+        step[i] = {g.red, g.green, g.blue, g.rings};
+        scene[i] = {g.scene, 0, 0, 0};
+    }
+    gfx::set_uniform(device_, "uMegaDrive", frame_.pack_on ? 1.0f : 0.0f);
+    gfx::set_uniform(device_, "uFill", rgb(frame_.clear_colour));
+    gfx::set_uniform(device_, "uField", scenery_.field());
+    gfx::set_uniform(device_, "uTint", frame_.tint_from);
+    gfx::set_uniform(device_, "uTintB", frame_.tint_to);
+    gfx::set_uniform(device_, "uTintMix", frame_.tint_t);
+    gfx::set_uniform(device_, "uGradeMul", with(frame_.grade_mul, graded ? 1 : 0));
+    gfx::set_uniform(device_, "uGradeAdd", with(frame_.grade_add, 0));
+    gfx::set_uniform(device_, "uLight", place);
+    gfx::set_uniform(device_, "uLightStep", step);
+    gfx::set_uniform(device_, "uLightTile", scene);
+    gfx::set_uniform(device_, "uVignette", frame_.vignette);
+    gfx::set_uniform(device_, "uSkyOn", sky_shows() ? 1.0f : 0.0f);
+}
+
+void Scene::set_backdrop_uniforms(const Look& look) {
+    const float lag = 1 - look.phase;
+    const float offset = look.subpixel ? frame_.motion_x : 0;
+    const float step = look.subpixel ? frame_.motion_x_step : 0;
+    const float moved_x = frame_.camera_step[0] - step;
+    const float moved_y = frame_.camera_step[1];
+
+    // The title pans for as long as nobody plays. Its large number would cost the shader's floats
+    // their precision, so the whole part goes into the layers' own offsets, which wrap.
+    double pan = frame_.backdrop_pan;
+    double pan_whole = 0;
+    if (frame_.pan_clock >= 1'048'576 && !switches().title_pan_old) {
+        pan = std::fmod(frame_.pan_clock, 4096);
+        pan_whole = frame_.pan_clock - pan;
+    }
+    const Vec2 camera = {static_cast<float>(pan) - offset - moved_x * lag,
+                         lag * moved_y + frame_.backdrop_dy};
+
+    const Scenery& scenery = scenery_.current();
+    const double time = frame_.number + double{look.phase};
+    std::array<Vec4, kMaxLayers> drift{};
+    for (int i = 0; i < scenery.layers; i++) {
+        const auto [parallax_x, parallax_y, flag_bits, tag] = scenery.motion[i];
+        const auto [speed_x, speed_y, unused_z, unused_w] = scenery.speed[i];
+        const auto flags = static_cast<uint32_t>(flag_bits);
+        const float width = scenery.place[i][1];
+        const float height = scenery.place[i][2];
+        double x = speed_x * time - parallax_x * pan_whole;
+        if (width > 0) x = std::fmod(x, width);
+        double y = speed_y * time;
+        using Layer = ArtPack::Layer;
+        const uint32_t wraps = flags & (Layer::kClampRows | Layer::kWrapRows | Layer::kSway);
+        if (wraps == Layer::kWrapRows && height > 0) y = std::fmod(y, height);
+        // The shader blends between whole pixels only where something moves.
+        const bool moves_x = (parallax_x != 0 && moved_x != 0) || speed_x != 0;
+        const bool moves_y = (parallax_y != 0 && moved_y != 0) || speed_y != 0;
+        drift[i] = {static_cast<float>(x), static_cast<float>(y), moves_x ? 1.0f : 0.0f,
+                    moves_y ? 1.0f : 0.0f};
+    }
+
+    float limit = -kOutside;
+    if (frame_.gate_open) {
+        const bool none = frame_.gate_row >= kNoRow / 2;
+        limit = none ? kOutside : frame_.gate_row * 8.0f - frame_.camera[1] + lag * moved_y;
+    }
+    const Weather& weather = scenery_.weather();
+    const bool art = frame_.pack_on;
+
+    gfx::set_uniform(device_, "uBdN", scenery.layers);
+    gfx::set_uniform(device_, "uBdLayer", scenery.place);
+    gfx::set_uniform(device_, "uBdMove", scenery.motion);
+    gfx::set_uniform(device_, "uBdDrift", drift);
+    gfx::set_uniform(device_, "uBdCam", camera);
+    gfx::set_uniform(device_, "uBdVertical", limit);
+    gfx::set_uniform(device_, "uBolt",
+                     Vec4{frame_.bolt_x, frame_.bolt_y, frame_.bolt_length,
+                          art ? static_cast<float>(frame_.bolt_layer) : -1});
+    gfx::set_uniform(device_, "uWaterY", art ? static_cast<float>(frame_.water_y) : kOutside);
+    gfx::set_uniform(device_, "uWx", weather.kind);
+    gfx::set_uniform(device_, "uWxDensity", weather.density);
+    gfx::set_uniform(device_, "uWxA", rgb(weather.colour_a));
+    gfx::set_uniform(device_, "uWxB", rgb(weather.colour_b));
+
+    if (switches().motion_log) log_motion(frame_, look, scenery, drift, camera[0]);
+}
+
+// Frames since the weather began. The shader's floats need a small number, so the count starts
+// afresh after some hours, but not while the player would see the weather jump.
+float Scene::weather_time(float phase) {
+    const int64_t number = frame_.number;
+    const bool watched = scenery_.weather().kind != 0 && weather_last_ >= 0 &&
+                         std::abs(number - weather_last_) <= 600;
+    if (number < weather_start_) weather_start_ = 0;
+    if (number - weather_start_ >= 1 << 20 && !watched) weather_start_ = frame_.number;
+    weather_last_ = number;
+    return static_cast<float>(number - weather_start_) + phase;
+}
+
+}  // namespace render

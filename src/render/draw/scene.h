@@ -1,0 +1,85 @@
+// scene.h: the remastered scene of a frame, drawn into a texture.
+//
+// Three passes prepare what the scene shader (composite.glsl) looks up besides the canvas: the
+// sprites as the frame has them, the sprites filtered and in motion, and how far each cell is from
+// a blue sky. Then one quad shows everything: canvas, sprites, backdrops, weather, light and
+// shadows.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "render/draw/figures.h"
+#include "render/draw/kept_picture.h"
+#include "render/draw/pass_timer.h"
+#include "render/draw/placement.h"
+#include "render/draw/scenery.h"
+#include "render/draw/screen_quad.h"
+#include "render/scene/frame.h"
+
+namespace render {
+
+class Scene {
+  public:
+    // `quad` and `timer` are borrowed.
+    bool init(gfx::Device* device, const ScreenQuad* quad, PassTimer* timer, std::string* error);
+
+    // Uploads what has changed; returns how many bytes that was.
+    size_t take(const Frame& frame);
+    void forget_backdrops() { scenery_.forget(); }
+
+    // Everything of the last frame but its pixels. Its backdrop pointers may be stale.
+    const FrameInfo& frame() const { return frame_; }
+    bool hi_canvas() const { return scale_ == 2; }
+
+    // False when the device has no room for a target.
+    bool draw(gfx::Texture* to, const View& view, const Placement& place);
+
+  private:
+    bool filter_sprites() const;
+    bool sky_shows() const;
+
+    struct SpritePass;
+    void draw_sprites(const SpritePass& pass);  // those of figure_list_
+    void draw_raw_figures();
+    void draw_figures(const Look& look);
+    void draw_sky();
+    void draw_composite(gfx::Texture* to, const View& view, const Look& look,
+                        const Placement& place);
+
+    void set_picture_uniforms(const View& view, const Look& look, const Placement& place);
+    void set_colour_uniforms();
+    void set_backdrop_uniforms(const Look& look);
+    float weather_time(float phase);
+
+    gfx::Device* device_ = nullptr;
+    const ScreenQuad* quad_ = nullptr;
+    PassTimer* timer_ = nullptr;
+    gfx::OwnedPipeline composite_;
+    gfx::OwnedPipeline plain_composite_;  // for frames without art, backdrops and 3-D
+    gfx::OwnedPipeline skydist_;
+    gfx::OwnedPipeline sprite_;
+
+    FrameInfo frame_;
+    KeptPicture canvas_;
+    KeptPicture atlas_;
+    KeptPicture hi_canvas_;
+    KeptPicture hi_atlas_;
+    int scale_ = 1;  // 2: the hi pictures are in use
+    SceneryCache scenery_;
+
+    std::vector<SpriteVertex> figure_list_;
+    gfx::OwnedBuffer figure_vertices_;
+    gfx::OwnedTexture figures_;      // as fine as the scene
+    gfx::OwnedTexture raw_figures_;  // one texel for each canvas cell
+    gfx::OwnedTexture sky_;
+    bool raw_figures_pending_ = true;  // not drawn since the last frame came
+    bool sky_pending_ = true;
+    bool sky_painted_ = false;  // the canvas shows a blue sky somewhere
+
+    uint32_t weather_start_ = 0;  // the frame number that the weather counts from
+    int64_t weather_last_ = -1;   // the last frame number drawn
+};
+
+}  // namespace render

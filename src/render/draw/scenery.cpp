@@ -1,0 +1,210 @@
+#include "render/draw/scenery.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdio>
+#include <span>
+
+#include "render/draw/switches.h"
+
+namespace render {
+
+namespace {
+
+constexpr size_t kKeptTextures = 6;
+constexpr uint32_t kSolid = 0x80000000;
+constexpr uint32_t kRgb = 0xFFFFFF;
+
+using Layer = ArtPack::Layer;
+
+// A layer and the side of the pair that it belongs to; the scene shader knows the tags.
+struct Placed {
+    const Layer* layer;
+    int tag;  // 0: always drawn
+};
+
+std::vector<Placed> placed_layers(const FrameInfo& frame) {
+    std::vector<Placed> placed;
+    const auto add = [&](const ArtPack::Backdrop* backdrop, int tag) {
+        if (!backdrop) return;
+        for (const Layer& layer : backdrop->layers) {
+            if (placed.size() < kMaxLayers) placed.push_back({&layer, tag});
+        }
+    };
+    if (frame.backdrop_b) {
+        add(frame.backdrop_a, frame.backdrop_blend * 2 + 1);
+        add(frame.backdrop_b, frame.backdrop_blend * 2 + 2);
+    } else {
+        add(frame.backdrop, 0);
+    }
+    return placed;
+}
+
+// Tells two backdrops apart that lay at the same address one after the other. Some pixels of each
+// layer are enough.
+uint64_t hash_of(std::span<const Placed> placed) {
+    uint64_t hash = 0x14650FB0739D0383;
+    const auto mix = [&](uint64_t low, uint64_t high) {
+        hash = (hash ^ (low | high << 32)) * 0x100000001B3;
+    };
+    for (const auto& [layer, tag] : placed) {
+        mix(static_cast<uint32_t>(layer->width), static_cast<uint32_t>(layer->height));
+        mix(static_cast<uint32_t>(layer->y), layer->flags);
+        mix(std::bit_cast<uint32_t>(layer->parallax), std::bit_cast<uint32_t>(layer->drift));
+        mix(std::bit_cast<uint32_t>(layer->extra1), std::bit_cast<uint32_t>(layer->extra2));
+        mix(tag, 0);
+        const size_t pixels = layer->pixels.size();
+        for (size_t k = 0; k < 64 && pixels > 0; k++) mix(layer->pixels[k * pixels / 64], 0);
+    }
+    return hash;
+}
+
+const uint32_t* row_of(const Layer& layer, int row) {
+    return layer.pixels.data() + static_cast<size_t>(row) * layer.width;
+}
+
+// A still sky of two dithered colours, in front of which clouds may drift.
+bool is_sky(const Layer& layer) {
+    return (layer.flags & Layer::kClampRows) && layer.parallax == 0 && layer.drift == 0 &&
+           layer.width >= 2;
+}
+
+// Clouds are painted with the sky's own dither around them. When they drift, that dither would
+// crawl over the sky's, so the shader leaves out what has the sky's colours. That is only right
+// for a layer which has nothing but sky on the rows where the sky is plain.
+bool repeats_sky(const Layer& cloud, const Layer& sky) {
+    bool found = false;
+    for (int row = 0; row < cloud.height; row++) {
+        const int sky_row = std::clamp(row + cloud.y - sky.y, 0, sky.height - 1);
+        const uint32_t even = row_of(sky, sky_row)[0] & kRgb;
+        const uint32_t odd = row_of(sky, sky_row)[1] & kRgb;
+        const uint32_t* pixels = row_of(cloud, row);
+        for (int x = 0; x < cloud.width; x++) {
+            if (!(pixels[x] & kSolid)) continue;
+            const uint32_t colour = pixels[x] & kRgb;
+            const bool matches = colour == even || colour == odd;
+            if (even != odd)
+                found |= matches;
+            else if (!matches)
+                return false;
+        }
+    }
+    return found;
+}
+
+bool has_sky_holes(std::span<const Placed> placed, size_t index) {
+    const auto& [cloud, tag] = placed[index];
+    if (cloud->flags != 0 || cloud->extra1 == 0 || cloud->width < 1 || cloud->height < 1) {
+        return false;
+    }
+    for (const Placed& other : placed.first(index)) {
+        if (other.tag == tag && is_sky(*other.layer)) return repeats_sky(*cloud, *other.layer);
+    }
+    return false;
+}
+
+// A moving layer whose rows alternate between two colours: the shader draws that dither on the
+// screen's own grid, so that it doesn't flicker.
+bool is_dithered_sea(const Layer& layer) {
+    const bool moves = layer.parallax != 0 || layer.extra1 != 0;
+    if (!moves || layer.width < 2 || layer.width % 2 != 0 || layer.height < 1) return false;
+    bool dithered = false;
+    for (int row = 0; row < layer.height; row++) {
+        const uint32_t* pixels = row_of(layer, row);
+        if (!(pixels[0] & pixels[1] & kSolid)) return false;
+        for (int x = 2; x < layer.width; x++) {
+            if (pixels[x] != pixels[x % 2]) return false;
+        }
+        dithered |= pixels[0] != pixels[1];
+    }
+    return dithered;
+}
+
+void describe(std::span<const Placed> placed, Scenery* scenery) {
+    int row = 0;
+    for (size_t i = 0; i < placed.size(); i++) {
+        const auto& [layer, tag] = placed[i];
+        uint32_t flags = layer->flags;
+        if (!switches().sky_dither_old && has_sky_holes(placed, i)) flags |= Layer::kSkyHoles;
+        if (!switches().sea_dither_old && is_dithered_sea(*layer)) flags |= Layer::kDitheredSea;
+
+        const auto number = [](auto value) { return static_cast<float>(value); };
+        scenery->place[i] = {number(row), number(layer->width), number(layer->height),
+                             number(layer->y)};
+        scenery->motion[i] = {layer->parallax, layer->drift, number(flags), number(tag)};
+        scenery->speed[i] = {layer->extra1, layer->extra2, 0, 0};
+        row += layer->height;
+    }
+    scenery->layers = static_cast<int>(placed.size());
+}
+
+// Null when the device can't take a texture of that size, or lost the pixels.
+gfx::OwnedTexture stack_layers(gfx::Device* device, std::span<const Placed> placed, size_t* bytes) {
+    int width = 1;
+    int height = 0;
+    for (const Placed& p : placed) {
+        width = std::max(width, p.layer->width);
+        height += p.layer->height;
+    }
+    height = std::max(height, 1);
+    gfx::OwnedTexture texture = gfx::make_texture(device, width, height, gfx::Format::BGRA8);
+    bool good = texture != nullptr;
+    int row = 0;
+    for (const Placed& p : placed) {
+        const Layer& layer = *p.layer;
+        good = good && device->update_texture(texture.get(), 0, row, layer.width, layer.height,
+                                              layer.pixels.data(), layer.width);
+        row += layer.height;
+        *bytes += layer.pixels.size() * sizeof(uint32_t);
+    }
+    if (good) return texture;
+    std::fprintf(stderr, "scenery: its texture (%d x %d) couldn't be made: drawn without it\n",
+                 width, height);
+    return nullptr;
+}
+
+}  // namespace
+
+const Scenery SceneryCache::kNothing;
+
+size_t SceneryCache::take(gfx::Device* device, const FrameInfo& frame) {
+    const Key key{frame.backdrop, frame.backdrop_a, frame.backdrop_b, frame.backdrop_blend};
+    if (key == key_) return 0;
+    key_ = key;
+    current_ = &kNothing;
+
+    const ArtPack::Backdrop* source = frame.backdrop_b ? frame.backdrop_b : frame.backdrop;
+    weather_ = {};
+    if (source) weather_ = {source->param6, source->param7, source->tint1, source->tint2};
+    // 0 comes from packs that don't have the value yet; it would make everything black.
+    field_ = frame.backdrop && frame.backdrop->param8 != 0 ? frame.backdrop->param8 : 1;
+
+    const std::vector<Placed> placed = placed_layers(frame);
+    if (placed.empty()) return 0;
+    const uint64_t hash = hash_of(placed);
+    size_t bytes = 0;
+    auto entry = std::ranges::find_if(
+        entries_, [&](const Entry& e) { return e.key == key && e.hash == hash; });
+    if (entry == entries_.end()) {
+        auto scenery = std::make_unique<Scenery>();
+        scenery->texture = stack_layers(device, placed, &bytes);
+        if (!scenery->texture) return bytes;
+        describe(placed, scenery.get());
+        if (entries_.size() >= kKeptTextures) {
+            entries_.erase(std::ranges::min_element(entries_, {}, &Entry::used));
+        }
+        entry = entries_.insert(entries_.end(), {key, hash, 0, std::move(scenery)});
+    }
+    entry->used = ++uses_;
+    current_ = entry->scenery.get();
+    return bytes;
+}
+
+void SceneryCache::forget() {
+    key_ = {};
+    current_ = &kNothing;
+    weather_ = {};
+    field_ = 1;
+}
+
+}  // namespace render

@@ -1,0 +1,208 @@
+// Reads pack files. A file may come from anywhere, so every count and size is checked before the
+// memory for it is asked for, and a file that is wrong anywhere gives an empty pack.
+
+#include "render/scene/art_pack.h"
+
+#include <algorithm>
+#include <bit>
+#include <fstream>
+#include <sstream>
+#include <utility>
+
+#include "base/bytes.h"
+
+namespace render {
+
+namespace {
+
+constexpr uint32_t kMostTiles = 0x100000;
+constexpr uint32_t kMostMaterials = 4096;
+constexpr uint32_t kLargestMaterial = 4096;
+constexpr uint32_t kMostPictures = 64;  // of one tile
+constexpr uint32_t kMostBackdrops = 64;
+constexpr uint32_t kMostLayers = 16;
+constexpr uint32_t kWidestLayer = 2048;
+constexpr uint32_t kHighestLayer = 1024;
+
+constexpr const char* kCutShort = "cut short";
+
+// Each step returns what is wrong with the file, or null.
+class PackReader {
+  public:
+    PackReader(std::span<const uint8_t> file, ArtPack& pack) : in_{file}, pack_(pack) {}
+
+    const char* read() {
+        const auto magic = in_.take(4);
+        const std::string name(magic.begin(), magic.end());
+        const uint32_t tiles = in_.u32();
+        const bool palette = in_.u32() != 0;
+        if (!in_.ok || (name != "TBP1" && name != "TBP2" && name != "TBP3")) {
+            return "not an art pack";
+        }
+        version_ = name[3] - '0';
+        const uint32_t materials = version_ >= 2 ? in_.u32() : 0;
+        const uint32_t scale = version_ >= 3 ? in_.u32() : 1;
+        if (!in_.ok) return kCutShort;
+        if (scale != 1 && scale != 2) return "a scale that isn't 1 or 2";
+        pack_.scale = int32_t(scale);
+        if (palette) {
+            for (uint32_t& colour : pack_.palette) colour = in_.u32();
+            if (!in_.ok) return kCutShort;
+            pack_.has_palette = 1;
+        }
+        if (tiles > kMostTiles || materials > kMostMaterials) return "too big";
+
+        for (uint32_t i = 0; i < materials; i++) {
+            if (const char* wrong = read_material()) return wrong;
+        }
+        for (uint32_t i = 0; i < tiles; i++) {
+            if (const char* wrong = read_tile()) return wrong;
+        }
+        return version_ >= 3 && in_.left() > 0 ? read_backdrops() : nullptr;
+    }
+
+  private:
+    // Adds the next `count` pixels of the file.
+    const char* read_pixels(uint64_t count, std::vector<uint32_t>& pixels) {
+        const auto bytes = in_.take(count * 4);
+        if (!in_.ok) return kCutShort;
+        const size_t first = pixels.size();
+        pixels.resize(first + count);
+        for (size_t i = 0; i < count; i++) pixels[first + i] = read_u32(bytes, i * 4);
+        return nullptr;
+    }
+
+    float read_float() { return std::bit_cast<float>(in_.u32()); }
+
+    const char* read_material() {
+        const uint32_t width = in_.u32();
+        const uint32_t height = in_.u32();
+        const uint32_t flags = in_.u32();
+        const auto fits = [](uint32_t size) { return size >= 1 && size <= kLargestMaterial; };
+        if (!in_.ok || !fits(width) || !fits(height)) return "a bad material";
+        ArtPack::Material material;
+        material.width = int32_t(width);
+        material.height = int32_t(height);
+        if ((flags & 0xFFFF) != 0) material.cell = int32_t(flags & 0xFFFF);
+        material.bias = int8_t(flags >> 16);
+        material.randomised = (flags & 0x80000000) == 0;
+        const char* wrong = read_pixels(uint64_t{width} * height, material.pixels);
+        pack_.materials.push_back(std::move(material));
+        return wrong;
+    }
+
+    const char* read_tile() {
+        const uint64_t key = in_.u64();
+        const uint32_t kind = version_ >= 2 ? in_.u32() : uint32_t{ArtPack::Tile::kPictures};
+        const uint32_t value = version_ >= 2 ? in_.u32() : 1;
+        if (!in_.ok) return kCutShort;
+        if (kind == ArtPack::Tile::kMaterial) {
+            if (value >= pack_.materials.size()) return "a key for a material that isn't there";
+            pack_.tiles[key] = {kind, value, 1};
+            return nullptr;
+        }
+        if (value < 1 || value > kMostPictures) return "a bad tile";
+        const auto first = uint32_t(pack_.pixels.size());
+        pack_.tiles[key] = {ArtPack::Tile::kPictures, first, value};
+        const auto side = uint64_t(8 * pack_.scale);
+        return read_pixels(value * side * side, pack_.pixels);
+    }
+
+    const char* read_backdrops() {
+        const uint32_t word = in_.u32();
+        if (!in_.ok) return kCutShort;
+        const uint32_t count = word & 0x1FFFFFFF;
+        has_floats_ = (word & 0x80000000) != 0;
+        has_weather_ = (word & 0x40000000) != 0;
+        has_brightness_ = (word & 0x20000000) != 0;
+        if (count > kMostBackdrops) return "too many backdrops";
+        for (uint32_t i = 0; i < count; i++) {
+            if (const char* wrong = read_backdrop()) return wrong;
+        }
+        return nullptr;
+    }
+
+    const char* read_backdrop() {
+        const uint32_t word = in_.u32();
+        const uint32_t layers = in_.u32();
+        if (!in_.ok || layers > kMostLayers) return "a bad backdrop";
+        ArtPack::Backdrop& backdrop = pack_.backdrops.emplace_back();
+        backdrop.colour = word & 0x3F;
+        backdrop.level = uint8_t(word >> 8);
+        backdrop.title_only = word >> 16 & 1;
+        if (has_floats_) {
+            for (float* param : {&backdrop.param1, &backdrop.param2, &backdrop.param3,
+                                 &backdrop.param4, &backdrop.param5}) {
+                *param = read_float();
+            }
+        }
+        if (has_weather_) {
+            backdrop.param6 = int32_t(in_.u32());
+            backdrop.param7 = read_float();
+            backdrop.tint1 = in_.u32();
+            backdrop.tint2 = in_.u32();
+        }
+        if (has_brightness_) backdrop.param8 = read_float();
+        if (!in_.ok) return kCutShort;
+        for (uint32_t i = 0; i < layers; i++) {
+            if (const char* wrong = read_layer(backdrop.layers.emplace_back())) return wrong;
+        }
+        return nullptr;
+    }
+
+    const char* read_layer(ArtPack::Layer& layer) {
+        const uint32_t width = in_.u32();
+        const uint32_t height = in_.u32();
+        layer.y = int32_t(in_.u32());
+        layer.parallax = read_float();
+        layer.drift = read_float();
+        layer.flags = in_.u32();
+        const bool fits =
+            width >= 1 && width <= kWidestLayer && height >= 1 && height <= kHighestLayer;
+        if (!in_.ok || !fits) return "a bad backdrop layer";
+        layer.width = int32_t(width);
+        layer.height = int32_t(height);
+        if (has_floats_) {
+            layer.extra1 = read_float();
+            layer.extra2 = read_float();
+        }
+        if (const char* wrong = read_pixels(uint64_t{width} * height, layer.pixels)) return wrong;
+
+        const auto covers = [](uint32_t pixel) { return pixel >> 24 > 0x80; };
+        for (auto row = layer.pixels.begin(); row != layer.pixels.end(); row += layer.width) {
+            const bool some = std::any_of(row, row + layer.width, covers);
+            const bool all = std::all_of(row, row + layer.width, covers);
+            layer.row_kinds.push_back(all ? 2 : some ? 1 : 0);
+        }
+        return nullptr;
+    }
+
+    ByteReader in_;
+    ArtPack& pack_;
+    int version_ = 1;
+    bool has_floats_ = false;
+    bool has_weather_ = false;
+    bool has_brightness_ = false;
+};
+
+}  // namespace
+
+bool ArtPack::load(const std::string& path, std::string* error) {
+    *this = {};
+    std::ifstream file(path, std::ios::binary);
+    if (!file) {
+        if (error) *error = "no art pack " + path;
+        return false;
+    }
+    std::ostringstream contents;
+    contents << file.rdbuf();  // nothing when the path is a folder
+    const std::string bytes = std::move(contents).str();
+    const char* wrong =
+        PackReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, *this).read();
+    if (!wrong) return true;
+    *this = {};
+    if (error) *error = path + ": " + wrong;
+    return false;
+}
+
+}  // namespace render

@@ -1,0 +1,250 @@
+// frame.h: one picture as the scene builder hands it to the renderer.
+//
+// A frame holds everything that the renderer needs to draw a game frame: the widened canvas, the
+// sprites and their patterns, the chosen backdrops with their light and weather, the texts and the
+// HUD's values, and how far everything moved since the last frame, so that a fast display can show
+// the places in between. It knows neither the machine nor the graphics device.
+//
+// Two kinds of coordinates meet here. "Screen" places are pixels of the console's own 256 x 192
+// picture. The canvas is wider and higher: screen pixel (0, 0) is canvas cell (kScreenX, kScreenY).
+//
+// Frames are large. Make them on the heap and use them again.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "render/scene/art_pack.h"
+
+namespace render {
+
+struct LevelMap;
+
+constexpr int kScreenWidth = 256;
+constexpr int kScreenHeight = 192;
+constexpr int kCanvasWidth = 688;
+constexpr int kCanvasHeight = 224;
+constexpr int kScreenX = 216;  // the canvas column of screen column 0
+constexpr int kScreenY = 16;   // the canvas row of screen line 0
+constexpr int kAtlasSize = 128;
+constexpr int32_t kNoRow = 0x100000;  // a row far below everything: "there is none"
+
+// The top byte of a canvas cell says what the cell is. Combined with kCellScene and without
+// kCellOpen, kCellMixA and kCellMixB together mark an item, which is drawn as sprites are.
+enum CellFlag : uint32_t {
+    kCellScene = 0x80,  // the cell holds something; without it the fill colour and backdrops show
+    kCellFront = 0x40,  // in front of the sprites
+    kCellOpen = 0x20,   // the backdrops show through
+    kCellMixB = 0x08,
+    kCellMixA = 0x04,
+    kCellPool = 0x02,  // the water of a pool
+    kCellOther = 0x01  // belongs to the second backdrop of a pair that goes by cell
+};
+
+// A text drawn over the picture at the window's own sharpness.
+//
+// In a frame, `x` is a fraction of the picture's width, `y` and the scales are in console pixels,
+// and the box always stays inside the picture. For Renderer::draw_text everything is in window
+// pixels, and only x, y, scale, colour and text count.
+struct Text {
+    float x = 0;
+    float y = 0;
+    float scale = 1;               // size of one font pixel
+    uint32_t colour = 0xFFFFFFFF;  // 0xRRGGBBAA
+    std::string text{};            // UTF-8
+    bool pinned = false;           // x is the middle of the box; otherwise the text starts at x
+    bool panel = false;            // draw a box behind it
+    std::string text2{};           // a smaller line above the text
+    uint32_t panel_colour = 0;     // 0xRRGGBBAA
+    int32_t group = -1;            // texts of one group stand side by side in one row; -1: alone
+    std::string text3{};           // never drawn: the box is at least as wide as this text, so
+                                   // that it doesn't jump while `text` counts
+    float scale2 = 1;              // size of text2 and text3
+};
+
+// All of a frame but its pixels. The renderer keeps a copy of this part from one frame to the next.
+struct FrameInfo {
+    struct Sprite {
+        int16_t x = 0;        // screen column of its left edge, may be negative
+        int16_t y = 0;        // screen line of its top
+        uint8_t pattern = 0;  // its tile in the atlas
+        uint8_t tall = 0;     // 1: 8 x 16, `pattern` above `pattern` + 1
+        uint8_t slot = 0;     // its entry in the console's sprite table or the arena's list
+        float move_x = 0;     // pixels moved since the previous frame
+        float move_y = 0;
+        float opacity = 1;     // below 1 dissolved, above 1 tinted blue by what is above 1
+        float anchor_x = 0;    // `opacity` counts only while this screen column is in view
+        uint8_t extra = 0;     // added by the scene builder, not from the console's table
+        uint8_t own = 0;       // 1: has its own colours, the renderer leaves them alone
+        uint8_t attached = 0;  // 1: takes the frame's motion_y pair instead of motion_x
+        uint16_t follow = 0;   // 1 + the builder's record that an added sprite belongs to
+        int32_t owner = 0;     // id of the game object that an added sprite stands for
+    };
+
+    // A room light: an ellipse of rings, each ring one step brighter than the one around it.
+    struct Glow {
+        float x = 0;  // centre in screen pixels
+        float y = 0;
+        float radius_x = 0;  // 0: no light
+        float radius_y = 0;
+        float red = 0;  // steps of the 16-bit palette for each ring
+        float green = 0;
+        float blue = 0;
+        float rings = 0;  // 0 to 4
+        float scene = 0;  // share of the light that reaches the scene in front of the backdrop
+    };
+
+    int32_t scale = 1;  // 2: hi_canvas and hi_atlas are filled
+    int32_t shake_x = 0;
+    int32_t shake_y = 0;
+    std::vector<Text> texts;
+
+    // The backdrops belong to the art pack in use, so a frame is good only while the pack lives.
+    // With a pair (backdrop_b set) `backdrop` itself isn't drawn.
+    const ArtPack::Backdrop* backdrop = nullptr;
+    const ArtPack::Backdrop* backdrop_a = nullptr;
+    const ArtPack::Backdrop* backdrop_b = nullptr;
+    uint8_t backdrop_blend = 0;  // the pair splits 0: at the water line, 1: by kCellOther
+    float backdrop_ratio = 0;    // share of kCellOther among the open cells while it splits by cell
+
+    std::array<float, 4> tint_from{};  // red, green, blue, amount
+    std::array<float, 4> tint_to{};
+    float tint_t = 0;  // share of tint_to, 0 to 1
+    std::array<float, 3> grade_mul{1, 1, 1};
+    std::array<float, 3> grade_add{};
+    Glow glow_a;
+    Glow glow_b;
+    float vignette = 0;  // how dark the outer ends of the wings are
+
+    float backdrop_pan = 0;
+    float backdrop_dy = 0;
+    double pan_clock = 0;  // replaces backdrop_pan on the title, where it grows for ever
+
+    uint8_t gate_open = 0;      // 1: the view is held to one map column
+    int32_t gate_row = kNoRow;  // first map row with content beside that column
+    uint8_t pack_on = 0;        // an art pack is in use: 16-bit colours, light, weather
+    uint32_t flash_colour = 0;  // what flashing sprites flash in, 0xFF on top; 0: no flash
+
+    int32_t bolt_layer = -1;  // the backdrop layer that a lightning bolt hangs from; -1: none
+    float bolt_x = 0;         // in pixels of that layer
+    float bolt_y = 0;
+    float bolt_length = 0;
+    int32_t water_y = kNoRow;  // screen line of the water's surface
+
+    std::vector<Sprite> sprites;  // the first is in front
+
+    std::array<float, kCanvasHeight> line_motion{};  // horizontal scroll of each canvas row since
+                                                     // the previous frame
+    float vscroll_motion = 0;
+    uint32_t clear_colour = 0xFF000000;
+    uint8_t lake_backdrop = 0;
+    int32_t map_left = 0;  // screen columns where the level map begins and ends
+    int32_t map_right = 256;
+    int32_t sprite_clip_x = -10000;  // sprites aren't drawn left of this screen column
+    uint8_t display_on = 1;
+    float fade = 0;  // 1: black
+    std::array<uint8_t, kScreenHeight> line_hscroll{};
+    uint8_t vscroll0 = 0;
+
+    std::array<int32_t, 2> camera{};  // the map pixel at the screen's top left corner
+    std::array<float, 2> camera_step{};
+
+    // Places between whole pixels, each with its change since the previous frame. Both pairs are
+    // horizontal: the first is the scrolled picture's, the second the player's.
+    float motion_x = 0;
+    float motion_x_step = 0;
+    float motion_y = 0;
+    float motion_y_step = 0;
+    float motion_x_rest = 0;
+    float motion_y_rest = 0;
+    uint16_t scroll_word_x = 0;
+    uint16_t scroll_word_y = 0;
+    int32_t tile_limit = 0;  // sprite patterns below it are `attached`
+    uint8_t bike_present = 0;
+    uint8_t motion_x_on = 0;
+    uint8_t motion_y_on = 0;
+    int32_t gate_left = 0;  // the held column's edges in level pixels
+    int32_t gate_right = 0;
+
+    uint32_t backdrop_rgb = 0;  // the console's own background colour, 0x00RRGGBB
+    uint32_t number = 0;        // the console frame that the picture shows
+    uint8_t valid = 0;          // 0: not built yet, or not to be taken as the previous frame
+};
+
+struct Frame : FrameInfo {
+    // What the HUD shows. The game object fills `arena` and `timer`, the builder, the application
+    // and the picture worker the rest.
+    struct Hud {
+        using Icon = std::array<uint32_t, 16 * 16>;
+
+        struct Arena {
+            struct Mark {
+                bool shown = false;
+                int32_t x = 0;  // screen pixels
+                int32_t y = 0;
+            };
+            struct Results {
+                int32_t cursor = 0;
+                int32_t winner = -1;                         // seat
+                int32_t frames = 0;                          // since the table opened
+                std::array<const uint32_t*, 4> portraits{};  // 24 x 32 pixels 0xRRGGBBAA
+            };
+
+            int32_t rewind = 0;    // 0: no, 1: rewinding, 2: at the end of what is kept
+            bool playing = false;  // a match is on and not over
+            std::array<bool, 4> seated{};
+            std::array<int32_t, 4> scores{};
+            std::array<uint32_t, 4> suits{};  // 0xRRGGBBAA
+            bool over = false;                // the results table is shown
+            int32_t countdown = -1;           // seconds; -1: none
+            std::string banner;
+            uint32_t banner_colour = 0xFFFFFFFF;
+            Results results;
+            std::array<std::string, 8> stats;  // two lines for each seat
+            std::array<std::string, 4> titles;
+            std::string winner;
+            std::array<Mark, 4> marks;
+            std::string clock;
+        };
+
+        Arena arena;
+
+        bool lives_on = false;
+        bool score_on = false;
+        int32_t lives = 0;
+        std::string score;
+        Icon hero_icon{};   // shown with the lives
+        Icon score_icon{};  // shown with the score, and alone at (icon_x, icon_y)
+        float icon_x = -1;  // screen pixels; -1: not shown alone
+        float icon_y = -1;
+        bool badge_on = false;  // badge_icon without a text
+        bool note_on = false;   // note_icon with `note`
+        std::string note;
+        std::string timer;   // of the run; empty: not shown
+        std::string notice;  // shown while rewinding
+        Icon badge_icon{};
+        Icon note_icon{};
+    };
+
+    // 0xFFRRGGBB, FF being CellFlag bits.
+    std::array<uint32_t, kCanvasWidth * kCanvasHeight> canvas{};
+    // The 256 sprite patterns as 16 x 16 tiles, 0xAARRGGBB: 0 is see-through, 0xFF solid, and 0xFE
+    // a pixel that flashes.
+    std::array<uint32_t, kAtlasSize * kAtlasSize> atlas{};
+    // Both at double size when `scale` is 2, else empty. Cells of hi_canvas below half alpha are
+    // cut out of the scene.
+    std::vector<uint32_t> hi_canvas;
+    std::vector<uint32_t> hi_atlas;
+
+    Hud hud_record;
+
+    std::shared_ptr<LevelMap>
+        map;  // shared with the wide tracker; null while it has lost its place
+    std::array<uint8_t, 0x4000> vram{};
+    std::array<uint8_t, 32> cram{};  // 6-bit colours of the top line
+};
+
+}  // namespace render

@@ -1,0 +1,79 @@
+// options.h: what the scene builder is told about a frame besides the machine's state.
+//
+// The game object owns one record, refreshes it every frame and hands the builder a copy. Pointers
+// in it are borrowed.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "render/scene/art_pack.h"
+#include "render/scene/frame.h"
+
+namespace title_art {
+struct Art;
+}
+
+namespace render {
+
+// Shaking of the screen in an arena match: the arena writes the offsets, the application the
+// player's setting, and the game object copies all three into the options of every frame.
+inline int g_shake_x = 0;
+inline int g_shake_y = 0;
+inline bool g_shake_on = true;
+
+struct Options {
+    // The game's own position words from before the machine ran the frame. Compared with those
+    // after it they tell motion below a pixel.
+    struct PreFrame {
+        uint16_t scroll_word_x = 0;  // RAM 0xC0AF
+        uint16_t scroll_word_y = 0;  // RAM 0xC30B
+        uint32_t number = 0;
+        uint8_t valid = 0;
+    };
+
+    bool wide = true;
+    bool narrow_map = true;         // fill the 4:3 picture's blank edges from the level map too
+    const ArtPack* pack = nullptr;  // null: the console's own colours
+    int32_t title_choice = -1;      // highlighted entry of the title menu; -1: none
+    std::array<const uint32_t*, 8> title_icons{};  // 16 x 16 pixels for each entry
+
+    int32_t run_stage = -1;  // -1: outside a run
+    bool run_final = false;
+    int32_t time_of_day = 0;  // row of the colour grade table
+    bool shadows = false;
+    int32_t food_icon_x = 4;
+    const uint8_t* food_tiles = nullptr;  // 96 bytes; null: the ROM's own food
+    uint32_t run_seed = 0;
+    int32_t run_stages = 12;
+    int32_t boat_dive_width = 3;
+    PreFrame pre_frame;
+
+    std::vector<std::string> arena_hud;
+    bool arena = false;
+    int32_t shake_x = 0;
+    int32_t shake_y = 0;
+    bool shake = true;
+    bool show_seed = true;
+    bool hud = true;
+    std::vector<Frame::Sprite> arena_sprites;
+
+    // For each sprite pattern, in a match: its own 8 x 8 map of pixel codes (null: none), and a
+    // mask of pixels that flash, with the key the mask belongs to.
+    std::array<const uint8_t*, 256> own16{};
+    std::array<int32_t, 2> arena_inks{3, 6};  // colours that the pixel codes stand for
+    std::array<uint64_t, 256> arena_masks{};
+    std::array<uint8_t, 256> arena_mask_keys{};
+
+    int32_t view_left = -kScreenX;  // screen columns that the picture shows
+    int32_t view_right = kCanvasWidth - kScreenX;
+
+    // Picture words in the player's language: 0 to 4 the title menu, 8 the caption of a run's
+    // stage, 9 "final".
+    std::array<std::string, 10> words;
+    const title_art::Art* title_art = nullptr;
+};
+
+}  // namespace render
