@@ -1,0 +1,26 @@
+// stage_maker.h: makes a stage of a run, or an arena, out of one of the game's own levels.
+//
+// The maker edits a private copy of the ROM image so that one level slot holds the new stage; the
+// game's code then plays it like any level. The same image, arguments and switches always give the
+// same bytes, on any thread. Shafts and castles are handed over to their own makers.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace game::solvane {
+
+struct Stage;
+
+// Not 0 while the arena is shown in the narrow picture. The arena sets it just before it asks for
+// its level; no stage of a run reads it.
+extern int arena_narrow;
+
+// `level` is the interlude's level (3, 5 or 9) or 0; an arena passes `seed % 7` as its `stage`.
+// `interludes` is the run's option, which the schedule of the other kinds of stage follows.
+// `out` and `err` may be null. After a failure `rom` and `*out` may be half written.
+bool make_stage(std::vector<uint8_t>& rom, unsigned seed, int stage, Stage* out, std::string* err,
+                bool arena, int level, bool finale, bool interludes = true);
+
+}  // namespace game::solvane
