@@ -1,0 +1,52 @@
+// level_map.h: one whole level of the game as a grid of name-table words.
+//
+// The wide tracker makes the maps (level_layout.h) and alone changes them. Its history and the
+// built frames share them and only read.
+#pragma once
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace render {
+
+constexpr uint16_t kUnknownCell = 0xFFFF;  // nothing has filled the cell
+
+constexpr int kTileSize = 8;            // pixels
+constexpr int kScreenTileColumns = 32;  // one screen of a level, in tiles
+constexpr int kScreenTileRows = 24;
+
+struct LevelMap {
+    using Cells = std::vector<uint16_t>;  // row by row
+
+    // Trackers make maps on several threads.
+    static inline std::atomic<uint64_t> next_serial{1};
+
+    LevelMap() = default;
+    LevelMap(int columns, int rows)
+        : width(columns), height(rows), cells(size_t(columns) * size_t(rows), kUnknownCell) {}
+
+    uint64_t serial = next_serial++;  // no two maps share one, and 0 names none
+    int32_t width = 0;                // in tiles
+    int32_t height = 0;
+    Cells cells;
+    uint64_t edits = 0;  // grows with every change of `cells`, so that readers notice one
+    std::shared_ptr<const Cells> base;  // `cells` without what was learned from the screen
+
+    bool contains(int x, int y) const { return x >= 0 && x < width && y >= 0 && y < height; }
+    size_t index(int x, int y) const { return size_t(y) * size_t(width) + size_t(x); }
+
+    // Everything outside the map is unknown.
+    uint16_t at(int x, int y) const { return contains(x, y) ? cells[index(x, y)] : kUnknownCell; }
+
+    // True when the cell has changed. Counting the edit is the caller's business.
+    bool put(int x, int y, uint16_t word) {
+        if (!contains(x, y) || cells[index(x, y)] == word) return false;
+        cells[index(x, y)] = word;
+        return true;
+    }
+};
+
+}  // namespace render
