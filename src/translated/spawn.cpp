@@ -103,7 +103,7 @@ void hold_flame(int slot) {
 
 int spawn_free_slots() {
     int free = 0;
-    for (int slot = 0; slot < ram::kEnemySlots; slot++) free += get(slot, kType) == 0;
+    for (int slot = 0; slot < kEnemySlots; slot++) free += get(slot, kType) == 0;
     return free;
 }
 
@@ -142,7 +142,7 @@ void dump(const EnemyList& list) {
         std::fprintf(stderr, "  entry %02x y %02x x %02x data %02x: now %04x\n", entry.type,
                      entry.y, entry.x, entry.data, place_of(entry));
     }
-    for (int slot = 0; slot < ram::kEnemySlots; slot++) {
+    for (int slot = 0; slot < kEnemySlots; slot++) {
         std::fprintf(stderr, "  slot %d:", slot + 7);
         for (const uint8_t byte : read_slot(slot)) std::fprintf(stderr, " %02x", byte);
         std::fputc('\n', stderr);
@@ -215,7 +215,7 @@ bool is_still_there(const EarlyLoad::Enemy& enemy) {
 
 // Finds the slots of the entries, each slot once; returns how many have one. `early` may be null.
 int spawn_match(const EnemyList& list, uint8_t direction, const EarlyLoad* early, Slots& slots) {
-    std::array<bool, ram::kEnemySlots> used{};
+    std::array<bool, kEnemySlots> used{};
     int found = 0;
     slots.fill(-1);
     const auto take = [&](int entry, int slot) {
@@ -225,7 +225,7 @@ int spawn_match(const EnemyList& list, uint8_t direction, const EarlyLoad* early
     };
     const auto take_first = [&](auto fits) {
         for (int i = 0; i < list.count; i++) {
-            for (int slot = 0; slot < ram::kEnemySlots && slots[i] < 0; slot++) {
+            for (int slot = 0; slot < kEnemySlots && slots[i] < 0; slot++) {
                 if (!used[slot] && fits(slot, list.entries[i], direction)) take(i, slot);
             }
         }
@@ -356,7 +356,7 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
                         list.count);
     }
 
-    for (int slot = 0; slot < ram::kEnemySlots; slot++) load.slots[slot] = read_slot(slot);
+    for (int slot = 0; slot < kEnemySlots; slot++) load.slots[slot] = read_slot(slot);
     if (!same) {
         early = {.active = 1,
                  .level = z80_read(ram::kLevel),
@@ -378,16 +378,15 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
 void finish_early_load(const EnemyLoad& load) {
     SpawnState& s = state();
     z80_write(ram::kScreenByte, load.screen_byte);
-    std::array<bool, ram::kEnemySlots> taken;
-    for (int slot = 0; slot < ram::kEnemySlots; slot++) taken[slot] = load.slots[slot][kType] != 0;
+    std::array<bool, kEnemySlots> taken;
+    for (int slot = 0; slot < kEnemySlots; slot++) taken[slot] = load.slots[slot][kType] != 0;
     for (int i = 0; i < load.list.count; i++) {
         const EnemyList::Entry& entry = load.list.entries[i];
         int slot = 0;
-        while (slot < ram::kEnemySlots &&
-               (taken[slot] || !spawn_fresh(slot, entry, load.direction))) {
+        while (slot < kEnemySlots && (taken[slot] || !spawn_fresh(slot, entry, load.direction))) {
             slot++;
         }
-        if (slot == ram::kEnemySlots) continue;
+        if (slot == kEnemySlots) continue;
         taken[slot] = true;
         if (load.wanted[i]) {
             s.early.enemies[i] = {
@@ -418,7 +417,7 @@ void prepare_boundary(const sms::Machine& machine, uint8_t screen_byte, uint8_t 
         .kind = EnemyLoad::kBoundary, .direction = direction, .screen = screen, .list = list};
     const int found = spawn_match(list, direction, early, load.aside_slot);
     std::optional<EnemySlot> free_slot;
-    for (int slot = 0; slot < ram::kEnemySlots && !free_slot; slot++) {
+    for (int slot = 0; slot < kEnemySlots && !free_slot; slot++) {
         if (get(slot, kType) == 0) free_slot = read_slot(slot);
     }
     for (int i = 0; i < list.count; i++) {
@@ -463,7 +462,7 @@ void put_back_early(int slot, const EnemySlot& early, bool is_flame) {
 }
 
 void mend_flames() {
-    for (int slot = 0; slot < ram::kEnemySlots; slot++) {
+    for (int slot = 0; slot < kEnemySlots; slot++) {
         SpawnState::FlameFix& fix = state().flames[slot];
         if (fix.due && get(slot, kType) == kFlame) {
             set_flame_x(slot, flame_x(slot) + fix.scroll - z80_read16(ram::kScrollStep));
@@ -475,8 +474,8 @@ void mend_flames() {
 // Enemies that stand there twice would be a fault of this patch: counted, and told when debugging.
 void count_doubles(const sms::Machine& machine, const EnemyLoad& load) {
     uint64_t& doubles = state().stats.doubles;
-    for (int a = 0; a < ram::kEnemySlots; a++) {
-        for (int b = a + 1; b < ram::kEnemySlots && get(a, kType) != 0; b++) {
+    for (int a = 0; a < kEnemySlots; a++) {
+        for (int b = a + 1; b < kEnemySlots && get(a, kType) != 0; b++) {
             const auto equal = [&](Field field) { return get(a, field) == get(b, field); };
             if (!std::ranges::all_of(kWhatLoaderFills, equal)) continue;
             doubles++;
@@ -489,7 +488,7 @@ void count_doubles(const sms::Machine& machine, const EnemyLoad& load) {
         const auto same = [&](const EnemyList::Entry& entry) { return entry.type == type; };
         if (std::ranges::any_of(entries.first(i), same)) continue;
         int there = 0;
-        for (int slot = 0; slot < ram::kEnemySlots; slot++) {
+        for (int slot = 0; slot < kEnemySlots; slot++) {
             there += get(slot, kType) == type && get(slot, kSide) == load.direction;
         }
         const int in_list = static_cast<int>(std::ranges::count_if(entries, same));
@@ -502,9 +501,9 @@ void count_doubles(const sms::Machine& machine, const EnemyLoad& load) {
 
 void finish_boundary(const sms::Machine& machine, const EnemyLoad& load) {
     SpawnStats& stats = state().stats;
-    std::array<bool, ram::kEnemySlots> taken{};
+    std::array<bool, kEnemySlots> taken{};
     const auto find_fresh = [&](const EnemyList::Entry& entry) {
-        for (int slot = 0; slot < ram::kEnemySlots; slot++) {
+        for (int slot = 0; slot < kEnemySlots; slot++) {
             if (!taken[slot] && spawn_fresh(slot, entry, load.direction)) return slot;
         }
         return -1;
