@@ -44,6 +44,44 @@ enum class Art { Original, SixteenBit };
 // The circle that closes the picture before it goes back to the title or quits, and what follows.
 enum class Iris { None, Closing, Reveal };
 
+struct Transition {
+    Iris iris = Iris::None;
+    uint64_t iris_start = 0;
+    float iris_centre[2] = {128, 96};  // console pixels
+    bool quit_iris = false;            // the program ends behind it
+    bool reveal_first = false;         // the next picture is the first of the reveal
+};
+
+// The title screen's choice of what to play, and the way back to it (title.cpp).
+struct TitleChoice {
+    int title_index = -1;  // the lit entry, -1 while the choice is closed
+    int title_last = 0;
+    bool title_armed = false;  // a press during the title's opening opens the choice
+    int button_hold = 0;       // frames for which button 1 is held for the player
+    int back_to_title = 0;     // asked for with the original art; counts frames waited
+    uint8_t prev_pad_bits = 0;
+    bool prev_pause = false;
+};
+
+// A short message over the picture.
+struct Toaster {
+    std::string toast;
+    uint64_t toast_until = 0;  // ms on the clock of App::now_ms()
+};
+
+struct WindowState {
+    bool window_hidden = false;
+    bool window_unfocused = false;
+    bool hidden_logged = false;
+    bool no_target = false;  // the window took no picture the last time
+    bool cursor_shown = true;
+    double opened_at = -1;  // seconds; -1 once the window needs no more help to the front
+    int front_asks = 0;
+    bool borderless = false;
+    SDL_Rect window_before = {0, 0, 0, 0};  // its place and size before it became borderless
+    bool maximised_before = false;
+};
+
 // Four gamepads play at most. Each keeps its place until it is unplugged.
 struct PadPlace {
     SDL_Gamepad* gamepad = nullptr;
@@ -89,7 +127,6 @@ struct App {
     SoundFeed sound_feed;
 
     uint64_t quit_at = 0;      // ms on the clock of now_ms(); 0: nobody asked
-    bool quit_iris = false;    // the picture closes before the program ends
     uint64_t frame_count = 0;  // iterations, counted while recording or playing a script
     Recording record;
     PictureSequence sequence;
@@ -130,31 +167,14 @@ struct App {
     bool have_game = false;
     bool fast_forward = false;
     bool every_picture = false;  // a picture after every frame of this iteration
-    std::string toast;
-    uint64_t toast_until = 0;  // ms on the clock of now_ms()
-
-    bool game_step = false;    // this iteration runs the game
-    bool input_latch = false;  // buttons reach the game again once all are released
-    int title_index = -1;      // the lit entry of the title's choice, -1 while it is closed
-    int title_last = 0;
-    bool title_armed = false;  // a press during the title's opening opens the choice
-    int button_hold = 0;       // frames for which button 1 is held for the player
-    int back_to_title = 0;     // asked for with the original art; counts frames waited
-    bool cursor_shown = true;
-    uint8_t prev_pad_bits = 0;
-    bool prev_pause = false;
+    bool game_step = false;      // this iteration runs the game
+    bool input_latch = false;    // buttons reach the game again once all are released
     bool pause_held = false;
 
-    bool window_hidden = false;
-    bool hidden_logged = false;
-    bool no_target = false;  // the window took no picture the last time
-    double opened_at = -1;   // seconds; -1 once the window needs no more help to the front
-    int front_asks = 0;
-
-    Iris iris = Iris::None;
-    uint64_t iris_start = 0;
-    float iris_centre[2] = {128, 96};  // console pixels
-    bool reveal_first = false;         // the next picture is the first of the reveal
+    TitleChoice title;
+    Transition transition;
+    Toaster toaster;
+    WindowState window_state;
 
     std::string written_marker;  // this run's crash marker, while it exists
     int marker_pictures = 0;
@@ -179,9 +199,6 @@ struct App {
     int pictures_counted = 0;
     double fps_updated_at = 0;       // seconds
     uint64_t next_test_picture = 0;  // ns
-    bool borderless = false;
-    SDL_Rect window_before = {0, 0, 0, 0};  // its place and size before it became borderless
-    bool maximised_before = false;
 
     // start.cpp, loop.cpp, quit.cpp
     void iterate();

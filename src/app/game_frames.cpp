@@ -99,7 +99,7 @@ bool App::hold_back(GameInput& input) {
         input_latch = false;
         return true;
     }
-    if (back_to_title != 0 && back_to_title++ < kLongestWaitForRelease) return false;
+    if (title.back_to_title != 0 && title.back_to_title++ < kLongestWaitForRelease) return false;
     input = {};
     return true;
 }
@@ -132,15 +132,15 @@ bool App::rewind_held() {
 bool App::run_game_frame() {
     GameInput input = read_input();
     if (!hold_back(input)) return false;
-    if (back_to_title != 0) {
-        back_to_title = 0;
+    if (title.back_to_title != 0) {
+        title.back_to_title = 0;
         game.end_run();
         game.reset();
         clear_game_sound();
     }
     choose_title_mode(input);
-    game.options.title_choice = title_index >= 0               ? title_index
-                                : run_setup.open || lobby.open ? title_last
+    game.options.title_choice = title.title_index >= 0         ? title.title_index
+                                : run_setup.open || lobby.open ? title.title_last
                                                                : -1;
     if (game.arena.active) {
         std::memcpy(game.arena_pads, input.arena, sizeof game.arena_pads);
@@ -159,7 +159,7 @@ bool App::run_game_frame() {
 
 void App::run_game_frames(double dt) {
     read_fast_forward();
-    pacing.start_frames(dt, fast_forward, window_hidden);
+    pacing.start_frames(dt, fast_forward, window_state.window_hidden);
     while (pacing.frame_due() && run_game_frame()) pacing.frame_ran();
     pacing.end_frames();
     if (pacing.frames_ran == 0) return;

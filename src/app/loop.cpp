@@ -77,7 +77,7 @@ const Rumble* strongest_rumble(const std::vector<uint8_t>& sounds) {
 // The game runs unless something else has the player's attention.
 bool App::plays() {
     return have_game && !active_menu() && !picking_rom() && !lobby.open && !run_setup.open &&
-           iris != Iris::Closing;
+           transition.iris != Iris::Closing;
 }
 
 void App::iterate() {
@@ -110,13 +110,15 @@ void App::iterate() {
 
 void App::watch_window() {
     const SDL_WindowFlags flags = SDL_GetWindowFlags(window);
-    window_hidden = !record.recording &&
-                    ((flags & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED | SDL_WINDOW_OCCLUDED)) ||
-                     (seconds() >= switches().hidden_from && seconds() < switches().hidden_until));
-    if (window_hidden != hidden_logged) {
-        hidden_logged = window_hidden;
-        SDL_Log(window_hidden ? "window not shown: pictures paused (the game and its sound go on)"
-                              : "window shown again: pictures on");
+    window_state.window_hidden =
+        !record.recording &&
+        ((flags & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED | SDL_WINDOW_OCCLUDED)) ||
+         (seconds() >= switches().hidden_from && seconds() < switches().hidden_until));
+    if (window_state.window_hidden != window_state.hidden_logged) {
+        window_state.hidden_logged = window_state.window_hidden;
+        SDL_Log(window_state.window_hidden
+                    ? "window not shown: pictures paused (the game and its sound go on)"
+                    : "window shown again: pictures on");
     }
     bring_to_front((flags & SDL_WINDOW_INPUT_FOCUS) != 0);
 }
@@ -125,18 +127,19 @@ void App::watch_window() {
 void App::bring_to_front(bool in_front) {
     constexpr double kGiveUpAfter = 6;
     constexpr double kAskEvery = 0.5;
-    if (opened_at < 0) return;
-    const double open_for = seconds() - opened_at;
+    if (window_state.opened_at < 0) return;
+    const double open_for = seconds() - window_state.opened_at;
     if (in_front) {
         SDL_Log("front: the window in front, %.1f s after it opened (%d more asks)", open_for,
-                front_asks);
-        opened_at = -1;
+                window_state.front_asks);
+        window_state.opened_at = -1;
     } else if (open_for > kGiveUpAfter) {
-        SDL_Log("front: not in front 6 s after it opened (%d more asks)", front_asks);
-        opened_at = -1;
-    } else if (!window_hidden && open_for >= kAskEvery * (front_asks + 1)) {
+        SDL_Log("front: not in front 6 s after it opened (%d more asks)", window_state.front_asks);
+        window_state.opened_at = -1;
+    } else if (!window_state.window_hidden &&
+               open_for >= kAskEvery * (window_state.front_asks + 1)) {
         SDL_RaiseWindow(window);
-        front_asks++;
+        window_state.front_asks++;
     }
 }
 
@@ -148,7 +151,7 @@ void App::idle() {
     input_latch = true;
     if (!have_game) return;
     if (game.settle_title_logo()) show_built_frame();
-    if (iris == Iris::Closing) return;
+    if (transition.iris == Iris::Closing) return;
     const std::string key = picture_options_key();
     if (key == options_key) return;
     options_key = key;
@@ -159,8 +162,8 @@ void App::idle() {
 }
 
 void App::show_cursor(bool shown) {
-    if (shown == cursor_shown) return;
-    cursor_shown = shown;
+    if (shown == window_state.cursor_shown) return;
+    window_state.cursor_shown = shown;
     if (shown)
         SDL_ShowCursor();
     else
@@ -194,7 +197,7 @@ void App::count_iteration() {
 void App::wait_for_next() {
     const bool held_by_screen = settings.vsync != 0 && !pacing.by_clock;
     if (!held_by_screen && !pacing.smoothing()) SDL_Delay(1);
-    if (!no_target && !window_hidden) return;
+    if (!window_state.no_target && !window_state.window_hidden) return;
     // Nothing is presented, so nothing else holds the loop back. Wake before the sound runs out.
     constexpr int kLongestWaitMs = 16;
     constexpr int kBytesOfTwoMs = 384;

@@ -36,10 +36,10 @@ bool App::load_quick_state(const std::string& path) {
 void App::show_game() {
     run_setup.open = false;
     lobby.open = false;
-    title_index = -1;
-    title_armed = false;
-    button_hold = 0;
-    back_to_title = 0;
-    if (!quit_iris) iris = Iris::None;
+    title.title_index = -1;
+    title.title_armed = false;
+    title.button_hold = 0;
+    title.back_to_title = 0;
+    if (!transition.quit_iris) transition.iris = Iris::None;
     options_key.clear();  // behind an open page, too, the picture is made anew
 }

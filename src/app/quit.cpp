@@ -16,10 +16,10 @@ uint64_t App::now_ms() const {
 }
 
 void App::start_iris(float x, float y) {
-    iris = Iris::Closing;
-    iris_start = now_ms();
-    iris_centre[0] = x;
-    iris_centre[1] = y;
+    transition.iris = Iris::Closing;
+    transition.iris_start = now_ms();
+    transition.iris_centre[0] = x;
+    transition.iris_centre[1] = y;
 }
 
 void App::quit(bool from_menu) {
@@ -27,11 +27,11 @@ void App::quit(bool from_menu) {
     static const bool older_rule = env_number("TB_QUIT_IRIS_OLD") != 0;
     const bool title_with_pack =
         !from_menu && settings.art > 0 && (pack.holds_anything() || pack_hd.holds_anything());
-    if (!have_game || iris != Iris::None || (older_rule && !title_with_pack)) {
+    if (!have_game || transition.iris != Iris::None || (older_rule && !title_with_pack)) {
         quit_at = now_ms() + kQuitMs;
         return;
     }
-    quit_iris = true;
+    transition.quit_iris = true;
     menus[0].open = false;
     if (older_rule)
         start_iris(28, 134);

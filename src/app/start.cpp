@@ -144,7 +144,7 @@ bool open_window(App& app) {
     else if (app.settings.fullscreen != 0)
         app.set_fullscreen(true);
     if (env_number("TB_FRONT_OLD") == 0) SDL_RaiseWindow(app.window);
-    app.opened_at = double(SDL_GetTicks()) / 1000;
+    app.window_state.opened_at = double(SDL_GetTicks()) / 1000;
     if (wanted) {  // whatever size the system made of it
         SDL_SetWindowSize(app.window, wanted->width, wanted->height);
         SDL_SyncWindow(app.window);

@@ -79,13 +79,13 @@ void App::finish_title_opening() {
 
 // The game starts when it sees its own button.
 void App::leave_title() {
-    title_index = -1;
-    button_hold = kStartHold;
+    title.title_index = -1;
+    title.button_hold = kStartHold;
 }
 
 void App::choose_title_entry() {
-    title_last = title_index;
-    switch (title_index) {
+    title.title_last = title.title_index;
+    switch (title.title_index) {
         case 0:  // classic
             game.end_run();
             leave_title();
@@ -99,7 +99,7 @@ void App::choose_title_entry() {
             run_setup.editing_digits = false;
             run_setup.digit = 5;
             run_setup.open = true;
-            title_index = -1;
+            title.title_index = -1;
             return;
         case 2:
             lobby.seats[0] = last_pad_player;
@@ -114,7 +114,7 @@ void App::choose_title_entry() {
             lobby.teams = settings.arena_teams;
             lobby.row = 7;
             lobby.open = true;
-            title_index = -1;
+            title.title_index = -1;
             return;
         case 3: menu_request = true; return;
         default: quit(false); return;
@@ -124,27 +124,27 @@ void App::choose_title_entry() {
 // One frame of the title screen's choice. The game sees no button until an entry was chosen.
 void App::choose_title_mode(GameInput& input) {
     const uint8_t pad_bits = input.pad1 | input.pad2;
-    const uint8_t pressed = pad_bits & ~prev_pad_bits;
-    const bool select = (input.pause && !prev_pause) || (pressed & kButtons) != 0;
-    prev_pad_bits = pad_bits;
-    prev_pause = input.pause;
+    const uint8_t pressed = pad_bits & ~title.prev_pad_bits;
+    const bool select = (input.pause && !title.prev_pause) || (pressed & kButtons) != 0;
+    title.prev_pad_bits = pad_bits;
+    title.prev_pause = input.pause;
 
     const int mode = game_mode();
     const bool ready = (ram::read(game.machine, ram::kMode) & 0x80) != 0;
-    if (select && ((mode < 2 && !ready) || mode == 2)) title_armed = true;
+    if (select && ((mode < 2 && !ready) || mode == 2)) title.title_armed = true;
     if (mode >= 2 || !ready) {
-        title_index = -1;
-        button_hold = 0;
+        title.title_index = -1;
+        title.button_hold = 0;
         if (mode < 2) input.release_buttons();
         return;
     }
 
-    if (button_hold == 0) {
-        if (title_index < 0) {
-            if (select || title_armed) {
+    if (title.button_hold == 0) {
+        if (title.title_index < 0) {
+            if (select || title.title_armed) {
                 if (select) play_menu_sound(1);
-                title_index = 0;
-                title_armed = false;
+                title.title_index = 0;
+                title.title_armed = false;
                 game.options.title_choice = -1;
                 finish_title_opening();
             }
@@ -153,17 +153,18 @@ void App::choose_title_mode(GameInput& input) {
             choose_title_entry();
             input = {};
         } else if (pressed & (kBackwards | kForwards)) {
-            title_index = (title_index + (pressed & kBackwards ? kEntries - 1 : 1)) % kEntries;
+            title.title_index =
+                (title.title_index + (pressed & kBackwards ? kEntries - 1 : 1)) % kEntries;
             play_menu_sound(0);
         }
-        if (title_index >= 0) {
+        if (title.title_index >= 0) {
             ram::at(game.machine, ram::kTitleCount) = kTitleWait & 0xFF;
             ram::at(game.machine, ram::kTitleCount + 1) = kTitleWait >> 8;
             input = {};
         }
     }
-    if (button_hold > 0) {
-        button_hold--;
+    if (title.button_hold > 0) {
+        title.button_hold--;
         input.pad1 |= kButton1;
     } else {
         input.release_buttons();

@@ -11,11 +11,9 @@ bool Game::start_arena(uint32_t seed, const arena::Who* who, std::string* err) {
         end_arena();
         return false;
     }
-    builder = render::Builder();
+    renew_pictures();
     builder_renewals++;
     arena_round = arena.round;
-    built = std::make_unique<render::Frame>();
-    previous = std::make_unique<render::Frame>();
     return true;
 }
 

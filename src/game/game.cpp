@@ -168,11 +168,9 @@ void Game::reset() {
     machine.pause = 0;
     continue_feed = 0;
     continue_state = 0;
-    builder = render::Builder();
+    renew_pictures();
     builder_renewals++;
     engine::hooks::spawn_reset();
-    built = std::make_unique<render::Frame>();
-    previous = std::make_unique<render::Frame>();
 }
 
 void Game::frame(uint8_t pad1, uint8_t pad2, bool pause) {
@@ -369,25 +367,9 @@ void Game::picture_words() {
 }
 
 void Game::build_picture() {
-    if (options.pack != builder_pack || options.wide != builder_wide) {
-        // What was learned of the level stays good in the other kind of picture.
-        render::Builder fresh;
-        fresh.copy_learned(builder);
-        fresh.tracker = builder.tracker;
-        builder = std::move(fresh);
-        built->valid = 0;
-        builder_pack = options.pack;
-        builder_wide = options.wide;
-    }
-    std::swap(built, previous);
     build_options = options;
-    if (wide_width > 0) {
-        constexpr int kMargin = 24;  // so that nothing pops up at the edge
-        const int left = (render::kScreenWidth - wide_width) / 2;
-        build_options.view_left = left - kMargin;
-        build_options.view_right = left + wide_width + kMargin;
-    }
-    builder.build(machine, build_options, previous->valid ? previous.get() : nullptr, built.get());
+    keep_in_view(build_options, wide_width);
+    build_next(machine, build_options);
     game_hud(built->hud_record, built->hud_record.lives_on);
 }
 

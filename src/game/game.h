@@ -13,7 +13,7 @@
 //   food.h              the food at a level's end, as the player wants to see it
 //   icons.h             menu pictures from the ROM's sprites
 //   title_art.h         the remastered title, sealed with the ROM (sealed.h)
-//   game_ram.h          the game's own variables that are read and written here
+//   pictures.h          the scene builder and the pictures that it built
 //   runs/, arena/       generated stages and the battle mode: do-nothing neighbours for now
 #pragma once
 
@@ -30,10 +30,8 @@
 #include "console/machine.h"
 #include "game/arena/arena.h"
 #include "game/food.h"
+#include "game/pictures.h"
 #include "game/runs/run.h"
-#include "render/builder/builder.h"
-#include "render/scene/frame.h"
-#include "render/scene/options.h"
 
 namespace game {
 
@@ -41,7 +39,7 @@ namespace game {
 // arenas.
 inline constexpr size_t kPaddedRomSize = 262'144;
 
-struct Game {
+struct Game : Pictures {
     using RunOptions = game::RunOptions;
     using Run = game::RunState;
     using StageMade = game::StageMade;
@@ -140,15 +138,10 @@ struct Game {
     // --- the console and its picture ------------------------------------------------------------
 
     sms::Machine machine{};
-    render::Builder builder;
-    const render::ArtPack* builder_pack = nullptr;  // what `builder` was made for
-    bool builder_wide = true;
-    render::Options options;               // the application writes the picture settings
-    render::Options build_options;         // the copy that the builder sees
-    std::unique_ptr<render::Frame> built;  // null until the first reset
-    std::unique_ptr<render::Frame> previous;
-    bool rec = true;             // run translated code; cleared by "--interp"
-    bool build_pictures = true;  // cleared while a worker builds the pictures
+    render::Options options;        // the application writes the picture settings
+    render::Options build_options;  // the copy that the builder sees
+    bool rec = true;                // run translated code; cleared by "--interp"
+    bool build_pictures = true;     // cleared by whoever has them built in another way
 
     // Counters that the picture worker compares with those it saw last.
     int scene_cuts = 0;

@@ -82,7 +82,7 @@ TEST_F(Events, FunctionKeysChangeThePictureOnceForEachPress) {
     press(SDL_SCANCODE_F4);
     press(SDL_SCANCODE_F4, true);
     EXPECT_EQ(app->settings.widescreen, 2);
-    EXPECT_NE(app->toast.find("16:10"), std::string::npos);
+    EXPECT_NE(app->toaster.toast.find("16:10"), std::string::npos);
     press(SDL_SCANCODE_F3);
     press(SDL_SCANCODE_F10);
     Settings saved;
@@ -107,7 +107,7 @@ TEST_F(Events, ActionsFollowTheirKeys) {
     EXPECT_TRUE(app->menu_request) << "Escape always opens the menu";
 
     app->menu_request = false;
-    app->iris = Iris::Closing;
+    app->transition.iris = Iris::Closing;
     press(SDL_SCANCODE_ESCAPE);
     EXPECT_FALSE(app->menu_request) << "on the way back to the title";
 }
@@ -211,11 +211,11 @@ TEST_F(Events, DroppedFilesAreStatesOrRoms) {
     EXPECT_EQ(app->notices.size(), 1u) << "without a game it can only be a ROM";
     play();
     drop();
-    EXPECT_EQ(app->toast, std::string(tr::SAY_NO_STATE));
+    EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_NO_STATE));
     app->save_quick_state();
     std::filesystem::rename(folder.path("quicksave.state"), state);
     drop();
-    EXPECT_EQ(app->toast, std::string(tr::SAY_STATE_LOADED));
+    EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_STATE_LOADED));
     EXPECT_EQ(app->notices.size(), 1u);
 }
 
@@ -237,12 +237,12 @@ TEST_F(Events, QuittingTakesItsTime) {
     app->frame_count = 60;
     app->quit(false);
     EXPECT_EQ(app->quit_at, 1260u);
-    EXPECT_EQ(app->iris, Iris::None);
+    EXPECT_EQ(app->transition.iris, Iris::None);
     app->quit_at = 0;
     play();
     app->quit(true);
     EXPECT_EQ(app->quit_at, 1650u);
-    EXPECT_EQ(app->iris, Iris::Closing);
+    EXPECT_EQ(app->transition.iris, Iris::Closing);
     app->frame_count = 90;
     app->quit(true);
     EXPECT_EQ(app->quit_at, 1650u) << "asked twice, it comes no later";

@@ -55,10 +55,10 @@ TEST_F(GameFrames, TitleChoiceWrapsAround) {
     app->script.parse("230:Return,240:Up,250:Left,260:Down,270:Right,280:Right,290:Down");
     const int expected[] = {0, 4, 3, 4, 0, 1, 2};
     play_to(kTitle);
-    EXPECT_EQ(app->title_index, -1);
+    EXPECT_EQ(app->title.title_index, -1);
     for (int i = 0; i < 7; i++) {
         play_to(uint64_t(kTitle + 5 + 10 * i));
-        EXPECT_EQ(app->title_index, expected[i]) << i;
+        EXPECT_EQ(app->title.title_index, expected[i]) << i;
         EXPECT_EQ(app->game.options.title_choice, expected[i]) << i;
     }
     play_to(2000);
@@ -69,7 +69,7 @@ TEST_F(GameFrames, TitleChoiceOpensWhatWasChosen) {
     app->script.parse("100:Return,240:Down,250:Return");  // pressed during the opening: the choice
                                                           // comes with the title
     play_to(239);
-    EXPECT_EQ(app->title_index, 0);
+    EXPECT_EQ(app->title.title_index, 0);
     play_to(260);
     EXPECT_TRUE(app->run_setup.open);
     EXPECT_EQ(app->run_setup.stages, 12);
@@ -84,17 +84,17 @@ TEST_F(GameFrames, ClassicGameStartsFromTheChoice) {
 TEST_F(GameFrames, QuickStateBringsTheGameBack) {
     start_classic();
     app->load_quick_state("");
-    EXPECT_EQ(app->toast, std::string(tr::SAY_NO_STATE));
+    EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_NO_STATE));
     app->save_quick_state();
-    EXPECT_EQ(app->toast, std::string(tr::SAY_STATE_SAVED));
+    EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_STATE_SAVED));
     const std::vector<uint8_t> saved = state();
     play_to(900);
     ASSERT_NE(state(), saved);
     app->lobby.open = true;
-    app->back_to_title = 1;  // on the way to the title, by either road
+    app->title.back_to_title = 1;  // on the way to the title, by either road
     app->start_iris(128, 96);
     app->load_quick_state("");
-    EXPECT_EQ(app->toast, std::string(tr::SAY_STATE_LOADED));
+    EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_STATE_LOADED));
     EXPECT_EQ(state(), saved);
     EXPECT_TRUE(app->plays());
     play_to(950);
@@ -117,7 +117,7 @@ TEST_F(GameFrames, ReturnToTheTitleWaitsForTheButtonButNotForEver) {
     start_classic();
     app->script.parse("800:X*500");
     app->input_latch = true;
-    app->back_to_title = 1;
+    app->title.back_to_title = 1;
     ran = 0;
     play_to(859);
     EXPECT_EQ(ran, 0);

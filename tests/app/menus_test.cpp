@@ -264,7 +264,7 @@ TEST_F(Menus, BackToTheTitleLeavesTheGame) {
     ASSERT_EQ(page().items[7].label, "Back to title");
     input("Return");
     EXPECT_EQ(app->active_menu(), nullptr);
-    EXPECT_EQ(app->back_to_title, 1);
+    EXPECT_EQ(app->title.back_to_title, 1);
 }
 
 TEST_F(Menus, BindsKeysAndButtons) {
@@ -374,7 +374,7 @@ TEST_F(Menus, SetUpARun) {
     setup.seed = 123456;
     setup.stages = 12;
     setup.row = RunSetup::kStart;
-    app->title_last = 1;
+    app->title.title_last = 1;
     input("9");  // typing goes to the seed
     EXPECT_EQ(setup.seed, 234569);
     input("Backspace");
@@ -393,10 +393,10 @@ TEST_F(Menus, SetUpARun) {
     setup.row = RunSetup::kStart;
     input("Return");
     EXPECT_EQ(app->settings.run_length, 10);
-    EXPECT_EQ(app->toast, "Solvane Run can't be played yet");
+    EXPECT_EQ(app->toaster.toast, "Solvane Run can't be played yet");
     input("Escape");
     EXPECT_FALSE(setup.open);
-    EXPECT_EQ(app->title_index, 1);
+    EXPECT_EQ(app->title.title_index, 1);
 }
 
 TEST_F(Menus, MeetInTheLobby) {
@@ -405,9 +405,9 @@ TEST_F(Menus, MeetInTheLobby) {
     lobby.seats[0] = 0;
     lobby.row = Lobby::kStartRow;
     lobby.lives = 5;
-    app->title_last = 2;
+    app->title.title_last = 2;
     input("Return");
-    EXPECT_EQ(app->toast, std::string(tr::SAY_TWO_PLAYERS));
+    EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_TWO_PLAYERS));
     input("Pad=a");
     EXPECT_EQ(lobby.place_of(1), 1);
     input("Pad=b");
@@ -425,7 +425,7 @@ TEST_F(Menus, MeetInTheLobby) {
     input("Escape");
     EXPECT_FALSE(lobby.open);
     EXPECT_EQ(app->settings.arena_bots, 1);
-    EXPECT_EQ(app->title_index, 2);
+    EXPECT_EQ(app->title.title_index, 2);
 }
 
 // --- in every language --------------------------------------------------------------------------

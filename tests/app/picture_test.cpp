@@ -69,7 +69,7 @@ TEST_F(DrawnPicture, ClosesAndOpensOnTheTitleWithItsMusicFromTheStart) {
     EXPECT_NE(half_closed.at(128, 96), rgba(0, 0, 0));
 
     iterate(16);
-    ASSERT_EQ(app->iris, Iris::Reveal);
+    ASSERT_EQ(app->transition.iris, Iris::Reveal);
     EXPECT_EQ(picture().at(128, 96), rgba(0, 0, 0));
     std::vector<Notes> again;
     while (again.size() < first_time.size()) {
@@ -80,7 +80,7 @@ TEST_F(DrawnPicture, ClosesAndOpensOnTheTitleWithItsMusicFromTheStart) {
         }
     }
     EXPECT_EQ(again, first_time);
-    EXPECT_EQ(app->iris, Iris::None);
+    EXPECT_EQ(app->transition.iris, Iris::None);
     EXPECT_NE(picture().at(8, 8), rgba(0, 0, 0));
 }
 
@@ -118,11 +118,11 @@ TEST_F(DrawnPicture, PausesWhileTheWindowIsHidden) {
     app->record.recording = false;
     SDL_HideWindow(app->window);
     iterate(20);
-    EXPECT_TRUE(app->no_target);
+    EXPECT_TRUE(app->window_state.no_target);
     EXPECT_GT(app->record.frames_run_total, 0u) << "the game goes on";
     SDL_ShowWindow(app->window);
     iterate(2);
-    EXPECT_FALSE(app->no_target);
+    EXPECT_FALSE(app->window_state.no_target);
 }
 
 TEST_F(DrawnPicture, IsAsWideAsThePlayerWants) {

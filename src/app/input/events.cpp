@@ -58,7 +58,8 @@ void file_dropped(App& app, const char* path) {
 void fullscreen_changed(App& app, bool entered) {
     if (switches().display_info)
         platform::log_screen(app.window, entered ? "fullscreen" : "out of fullscreen");
-    if ((app.settings.fullscreen != 0) == entered || switches().fullscreen_fixed || app.borderless)
+    if ((app.settings.fullscreen != 0) == entered || switches().fullscreen_fixed ||
+        app.window_state.borderless)
         return;
     app.settings.fullscreen = entered;
     if (!on_handheld()) app.settings.fullscreen_chosen = 1;
@@ -96,7 +97,8 @@ void App::read_display_hz() {
 }
 
 bool App::do_action(int slot) {
-    if (iris == Iris::Closing) return false;  // this game is over: nothing may be loaded into it
+    if (transition.iris == Iris::Closing)
+        return false;  // this game is over: nothing may be loaded into it
     switch (slot) {
         case kMenu:
             menu_request = true;

@@ -67,7 +67,7 @@ bool was_playing(const App& app, const PadPlace& place, SDL_JoystickID id) {
 void pad_removed(App& app, SDL_JoystickID id) {
     PadPlace* place = find_place(app, id);
     if (!place) return;
-    const bool in_play = app.plays() && app.quit_at == 0 && app.back_to_title == 0 &&
+    const bool in_play = app.plays() && app.quit_at == 0 && app.title.back_to_title == 0 &&
                          (app.game.arena.active || app.game_mode() >= 3);
     if (in_play && was_playing(app, *place, id)) {
         app.menu_request = true;

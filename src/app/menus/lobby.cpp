@@ -168,7 +168,7 @@ void App::lobby_key(int controller, int key) {
             if (lobby.place_of(controller) > 0) return lobby.leave(controller);
             keep_lobby_settings();
             lobby.open = false;
-            title_index = title_last;
+            title.title_index = title.title_last;
             return;
         default: return;
     }

@@ -35,7 +35,7 @@ void back_to_title(App& app) {
     if (app.art_in_use() == Art::SixteenBit)
         app.start_iris(128, 96);
     else
-        app.back_to_title = 1;
+        app.title.back_to_title = 1;
 }
 
 Items main_page(App& app) {

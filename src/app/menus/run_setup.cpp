@@ -144,7 +144,7 @@ void App::run_setup_key(int key) {
             play_menu_sound(2);
             if (!std::exchange(setup.editing_digits, false)) {
                 setup.open = false;
-                title_index = title_last;
+                title.title_index = title.title_last;
             }
             return;
         default: return;

@@ -72,7 +72,7 @@ void draw_centred(render::Renderer& renderer, int width, float y, float scale, u
 
 // At the original frame rate on a fast screen most refreshes show the last picture again.
 bool App::wants_new_picture(int divisor) {
-    if (divisor == 1 || !game_step || window_hidden) {
+    if (divisor == 1 || !game_step || window_state.window_hidden) {
         fast_forward_pictures = 0;
         return true;
     }
@@ -131,16 +131,16 @@ render::View App::make_view(int height, float phase) {
     view.hold = mode_switch_request;
     view.subpixel = settings.smooth != 0;
 
-    const uint64_t elapsed = now_ms() - iris_start;
-    if (iris == Iris::Closing) {
+    const uint64_t elapsed = now_ms() - transition.iris_start;
+    if (transition.iris == Iris::Closing) {
         const float t = std::min(float(elapsed) / kIrisMs, 1.0f);
         view.iris = 1 - (3 - 2 * t) * t * t;
-        view.iris_x = iris_centre[0];
-        view.iris_y = iris_centre[1];
-    } else if (iris == Iris::Reveal) {
-        view.clear_held = std::exchange(reveal_first, false);
+        view.iris_x = transition.iris_centre[0];
+        view.iris_y = transition.iris_centre[1];
+    } else if (transition.iris == Iris::Reveal) {
+        view.clear_held = std::exchange(transition.reveal_first, false);
         if (elapsed >= kRevealUntilMs)
-            iris = Iris::None;
+            transition.iris = Iris::None;
         else
             view.dissolve = elapsed < kRevealFromMs
                                 ? 0
@@ -209,7 +209,7 @@ bool App::page_covers_game() {
 }
 
 void App::draw_game_overlay(int width, int height) {
-    if (!have_game || !game.built || iris == Iris::Closing || page_covers_game()) return;
+    if (!have_game || !game.built || transition.iris == Iris::Closing || page_covers_game()) return;
     const render::Frame::Hud& hud = game.built->hud_record;
     const bool arena_needs_it = hud.arena.playing || hud.arena.over || hud.arena.countdown >= 0 ||
                                 !hud.arena.winner.empty();
@@ -229,13 +229,13 @@ void App::draw_small_texts(int width, int height) {
                            0x00000090);
         draw_line(renderer, 8, y + scale, scale, kLightGreen, text);
     }
-    if (now_ms() < toast_until) draw_toast(width, height, scale);
+    if (now_ms() < toaster.toast_until) draw_toast(width, height, scale);
 }
 
 void App::draw_toast(int width, int height, float scale) {
     // A page shows it in place of its heading, where it hides no entry.
-    if (top_page()) return draw_page_toast(page_board(renderer, width, height), toast);
-    const std::vector<std::string> lines = lines_of(toast, width, scale);
+    if (top_page()) return draw_page_toast(page_board(renderer, width, height), toaster.toast);
+    const std::vector<std::string> lines = lines_of(toaster.toast, width, scale);
     float text_width = 0;
     for (const std::string& line : lines)
         text_width = std::max(text_width, render::glyph::text_width(line, scale));
@@ -247,18 +247,19 @@ void App::draw_toast(int width, int height, float scale) {
 }
 
 void App::show_toast(const std::string& text) {
-    toast = text;
-    toast_until = now_ms() + kToastMs;
+    toaster.toast = text;
+    toaster.toast_until = now_ms() + kToastMs;
 }
 
 void App::draw_overlays(int width, int height) {
     if (std::exchange(mode_switch_request, false)) switch_picture_mode();
     draw_game_overlay(width, height);
-    if (iris == Iris::Closing && !quit_iris && now_ms() - iris_start >= kIrisMs) {
+    if (transition.iris == Iris::Closing && !transition.quit_iris &&
+        now_ms() - transition.iris_start >= kIrisMs) {
         return_to_title();
-        iris = Iris::Reveal;
-        iris_start = now_ms();
-        reveal_first = true;
+        transition.iris = Iris::Reveal;
+        transition.iris_start = now_ms();
+        transition.reveal_first = true;
     }
     if (!have_game && !top_page()) draw_rom_screen(width, height);
     build_menu();
@@ -277,7 +278,7 @@ void App::draw_overlays(int width, int height) {
 
 // Recorded pictures need a texture that can be read back; it keeps the size of the first one.
 gfx::Texture* App::picture_target(int* width, int* height) {
-    if (window_hidden) return nullptr;  // asking for it could hold the game up
+    if (window_state.window_hidden) return nullptr;  // asking for it could hold the game up
     if (!record.recording) return device->window_target(width, height);
     if (!record_texture) {
         record_texture = device->make_texture(*width, *height, gfx::Format::RGBA8,
@@ -308,7 +309,7 @@ void App::draw_picture() {
 
     const uint64_t asked = SDL_GetTicksNS();
     gfx::Texture* target = picture_target(&width, &height);
-    no_target = target == nullptr;
+    window_state.no_target = target == nullptr;
     pacing.present_wait = double(SDL_GetTicksNS() - asked) / 1e6;
 
     const bool same_size = width == drawn_width && height == drawn_height;

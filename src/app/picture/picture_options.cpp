@@ -100,20 +100,21 @@ bool App::borderless_fullscreen() const {
 
 void App::set_fullscreen(bool on) {
     SDL_Rect display;
-    if (!on && borderless) {
+    if (!on && window_state.borderless) {
         SDL_SetWindowBordered(window, true);
-        if (window_before.w > 0) {
-            SDL_SetWindowSize(window, window_before.w, window_before.h);
-            SDL_SetWindowPosition(window, window_before.x, window_before.y);
+        if (window_state.window_before.w > 0) {
+            SDL_SetWindowSize(window, window_state.window_before.w, window_state.window_before.h);
+            SDL_SetWindowPosition(window, window_state.window_before.x,
+                                  window_state.window_before.y);
         }
-        if (maximised_before) SDL_MaximizeWindow(window);
+        if (window_state.maximised_before) SDL_MaximizeWindow(window);
         SDL_SyncWindow(window);
-        borderless = false;
-        SDL_Log("fullscreen: off (the borderless window back to %dx%d)", window_before.w,
-                window_before.h);
+        window_state.borderless = false;
+        SDL_Log("fullscreen: off (the borderless window back to %dx%d)",
+                window_state.window_before.w, window_state.window_before.h);
     } else if (!on) {
         SDL_SetWindowFullscreen(window, false);
-    } else if (borderless) {
+    } else if (window_state.borderless) {
         return;
     } else if (borderless_fullscreen() &&
                SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window), &display)) {
@@ -121,16 +122,16 @@ void App::set_fullscreen(bool on) {
             SDL_SetWindowFullscreen(window, false);
             SDL_SyncWindow(window);
         }
-        maximised_before = (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) != 0;
-        if (maximised_before) SDL_RestoreWindow(window);
-        SDL_GetWindowPosition(window, &window_before.x, &window_before.y);
-        SDL_GetWindowSize(window, &window_before.w, &window_before.h);
+        window_state.maximised_before = (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) != 0;
+        if (window_state.maximised_before) SDL_RestoreWindow(window);
+        SDL_GetWindowPosition(window, &window_state.window_before.x, &window_state.window_before.y);
+        SDL_GetWindowSize(window, &window_state.window_before.w, &window_state.window_before.h);
         SDL_SetWindowBordered(window, false);
         SDL_SetWindowPosition(window, display.x, display.y);
         // A window of exactly the display's size would be taken for the system's own fullscreen.
         SDL_SetWindowSize(window, display.w, display.h + 1);
         SDL_SyncWindow(window);
-        borderless = true;
+        window_state.borderless = true;
         SDL_Log(
             "fullscreen: a borderless window, %dx%d at %d,%d (fullscreen_exclusive=1 for the "
             "system's own)",

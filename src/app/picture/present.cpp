@@ -80,7 +80,7 @@ void App::prepare_capture(bool new_picture, int height) {
 }
 
 void App::keep_capture(uint32_t number, float alpha) {
-    if (no_target) return;
+    if (window_state.no_target) return;
     if (record.recording) {
         // The recorded picture keeps its size when the window grows.
         const int first = std::min(sequence.rows_first, record_texture->h);
@@ -157,20 +157,20 @@ bool App::write_sequence_index(const std::string& path, int width, int rows) {
 // Shows the window's picture and measures how long the screen made us wait.
 void App::show_picture() {
     device->present();
-    if (window_hidden) return;
+    if (window_state.window_hidden) return;
     if (gl_context) {
         const uint64_t start = SDL_GetTicksNS();
         SDL_GL_SwapWindow(window);
         if (settings.vsync != 0) device->finish();
         pacing.present_wait += double(SDL_GetTicksNS() - start) / 1e6;
-    } else if (!no_target && !record.recording && device->acquire_wait_ms() >= 0) {
+    } else if (!window_state.no_target && !record.recording && device->acquire_wait_ms() >= 0) {
         pacing.present_wait = device->acquire_wait_ms();
     }
 }
 
 // Acts like a slower screen.
 void App::hold_to_test_cap() {
-    if (test_fps_cap() <= 0 || window_hidden) return;
+    if (test_fps_cap() <= 0 || window_state.window_hidden) return;
     const uint64_t now = SDL_GetTicksNS();
     if (next_test_picture > now) {
         SDL_DelayPrecise(next_test_picture - now);

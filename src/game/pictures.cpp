@@ -1,0 +1,41 @@
+#include "game/pictures.h"
+
+#include <utility>
+
+namespace game {
+
+void Pictures::renew_pictures() {
+    builder = render::Builder();
+    built = std::make_unique<render::Frame>();
+    previous = std::make_unique<render::Frame>();
+}
+
+void Pictures::forget_pictures() {
+    built->valid = 0;
+    previous->valid = 0;
+}
+
+void Pictures::build_next(const sms::Machine& machine, const render::Options& options) {
+    if (options.pack != builder_pack || options.wide != builder_wide) {
+        // What was learned of the level stays good in the other kind of picture.
+        render::Builder fresh;
+        fresh.copy_learned(builder);
+        fresh.tracker = builder.tracker;
+        builder = std::move(fresh);
+        built->valid = 0;
+        builder_pack = options.pack;
+        builder_wide = options.wide;
+    }
+    std::swap(built, previous);
+    builder.build(machine, options, previous->valid ? previous.get() : nullptr, built.get());
+}
+
+void keep_in_view(render::Options& options, int width) {
+    if (width <= 0) return;
+    constexpr int kMargin = 24;  // so that nothing pops up at the edge
+    const int left = (render::kScreenWidth - width) / 2;
+    options.view_left = left - kMargin;
+    options.view_right = left + width + kMargin;
+}
+
+}  // namespace game

@@ -1,0 +1,33 @@
+// pictures.h: a scene builder with the two pictures that it built last.
+//
+// The game object is one, and the application's picture worker has another, which follows the
+// game's renewals by the counters in game.h.
+#pragma once
+
+#include <memory>
+
+#include "render/builder/builder.h"
+#include "render/scene/frame.h"
+#include "render/scene/options.h"
+
+namespace game {
+
+struct Pictures {
+    render::Builder builder;
+    const render::ArtPack* builder_pack = nullptr;  // what `builder` was made for
+    bool builder_wide = true;
+    std::unique_ptr<render::Frame> built;  // null until the first renewal
+    std::unique_ptr<render::Frame> previous;
+
+    // A fresh builder and blank pictures.
+    void renew_pictures();
+    // The next picture doesn't go on from the last.
+    void forget_pictures();
+    // Builds `built`; the picture that was there becomes `previous`.
+    void build_next(const sms::Machine& machine, const render::Options& options);
+};
+
+// Has only that much built of the wings as a picture of `width` console pixels shows; 0: all.
+void keep_in_view(render::Options& options, int width);
+
+}  // namespace game
