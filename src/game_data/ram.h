@@ -13,6 +13,8 @@ namespace game::ram {
 
 inline constexpr uint16_t kMode = 0xC01F;  // low 4 bits, see Mode
 inline constexpr uint16_t kLevel = 0xC023;
+inline constexpr uint16_t kRunMarker =
+    0xC024;  // unused by the game: bit 7 and the stage, once a run began
 inline constexpr uint16_t kLives = 0xC025;
 inline constexpr uint16_t kMoney = 0xC030;  // 3 bytes BCD, lowest first
 inline constexpr uint16_t kFrameCounter = 0xC038;
@@ -34,10 +36,18 @@ inline constexpr uint16_t kTileColumn = 0xC0B4;  // word: 0x80 for each column o
 inline constexpr uint16_t kScreenColumn = 0xC0B6;
 inline constexpr uint16_t kColumnCounter = 0xC0B7;
 inline constexpr uint16_t kScrollStepY = 0xC0B9;  // word: 1/256 pixels a frame
+inline constexpr uint16_t kWalkerYOffset = 0xC0BD;
+inline constexpr uint16_t kScrollY = 0xC0BE;  // pixels
+inline constexpr uint16_t kScreenRow = 0xC0C4;
 inline constexpr uint16_t kCameraFlags = 0xC0C9;  // see CameraFlag
 inline constexpr uint16_t kTitleCount = 0xC103;
 inline constexpr uint16_t kSoundRequest = 0xC110;   // where the game asks its driver for a sound
 inline constexpr uint16_t kSoundPriority = 0xC113;  // of the effect that is playing
+inline constexpr uint16_t kDrawJob = 0xC202;    // what the next interrupt is to draw; 0: nothing
+inline constexpr uint16_t kDrawPlace = 0xC204;  // word: in kNameTableCopy
+inline constexpr uint16_t kDrawWords = 0xC206;  // word: address of the name-table words
+inline constexpr uint16_t kDrawRows = 0xC208;
+inline constexpr uint16_t kDrawRowBytes = 0xC209;
 inline constexpr uint16_t kTitleStep = 0xC227;
 inline constexpr uint16_t kLogoStep = 0xC228;
 inline constexpr uint16_t kObjects = 0xC300;  // 24 records of 32 bytes, the hero's first
@@ -46,7 +56,8 @@ inline constexpr uint16_t kHeroX = 0xC30B;             // word: 1/256 pixels on 
 inline constexpr uint16_t kHeroY = 0xC30E;             // pixels on the screen
 inline constexpr uint16_t kHeroFallingSpeed = 0xC311;  // word
 inline constexpr uint16_t kHeroState = 0xC31A;
-inline constexpr uint16_t kEnemySlots = 0xC3C0;  // the objects from the seventh on
+inline constexpr uint16_t kEnemySlots = 0xC3C0;     // the objects from the seventh on
+inline constexpr uint16_t kNameTableCopy = 0xC800;  // 28 rows of 32 words
 inline constexpr uint16_t kEndingScene = 0xD800;
 
 // Where the camera may go.

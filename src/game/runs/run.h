@@ -9,17 +9,7 @@
 #include <string>
 #include <vector>
 
-namespace game::solvane {
-
-// What a stage maker tells about the stage that it has written into a ROM image.
-struct Stage {
-    int slot = 0;             // the game's level that the stage was written into
-    uint16_t list_table = 0;  // the finale's address for the objects of kind 0x44; 0: none
-    int boat = 0;             // a boat stage: its screens less one
-    std::string description;
-};
-
-}  // namespace game::solvane
+#include "game/runs/level/stage_record.h"
 
 namespace game {
 

@@ -1,0 +1,44 @@
+// chance.h: where the makers' chance comes from.
+//
+// A maker draws from one stream, keyed by the seed and the stage. Every draw changes all later
+// ones, so their order is behaviour: take one draw to a statement.
+#pragma once
+
+#include <cassert>
+#include <cstdint>
+#include <iterator>
+
+namespace game::solvane {
+
+inline constexpr uint64_t kGolden = 0x9E3779B97F4A7C15;  // 2^64 divided by the golden ratio
+
+// The output function of splitmix64.
+constexpr uint64_t mix64(uint64_t x) {
+    x = (x ^ x >> 30) * 0xBF58476D1CE4E5B9;
+    x = (x ^ x >> 27) * 0x94D049BB133111EB;
+    return x ^ x >> 31;
+}
+
+struct Stream {
+    uint64_t state = 0;
+
+    uint32_t draw() {
+        skip();
+        return last();
+    }
+    // 0 to count - 1. For a power of two these are the draw's low bits.
+    int below(int count) {
+        assert(count > 0);
+        return static_cast<int>(draw() % static_cast<uint32_t>(count));
+    }
+    bool coin() { return draw() & 1; }
+    template <typename List>
+    auto& pick(List& list) {
+        return list[below(static_cast<int>(std::size(list)))];
+    }
+
+    void skip() { state += kGolden; }
+    uint32_t last() const { return static_cast<uint32_t>(mix64(state) >> 16); }
+};
+
+}  // namespace game::solvane

@@ -1,0 +1,68 @@
+// reach.h: where the hero gets to by walking, crawling, falling, jumping, climbing and punching,
+// on a screen that scrolls one way only.
+//
+// He is one cell wide and one and a half tall, and a place is named by the cell under his feet.
+// He rises four rows at most, and crosses up to seven columns on the level and nine in a drop.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "game/runs/level/level_data.h"
+
+namespace game::solvane {
+
+// Whole screens of blocks, and what the blocks are. A cell with kNoBlock is neither air nor ground.
+struct Grid : BlockMap, BlockSet {
+    Grid() = default;
+    template <typename Cell>
+    Grid(const CellMap<Cell>& map, const BlockSet& blocks) : BlockMap(map), BlockSet(blocks) {}
+};
+
+inline constexpr int kNoGoal = -1;
+
+struct ReachQuery {
+    bool closed = false;  // a castle or a shaft: it has a roof, and he may always go back
+    bool leftward = false;
+    int climb_block = kNoBlock;
+    int start_row = 0;  // he starts on the first ground from two rows above it down
+    int start_col = 0;
+    bool punch = true;
+    int goal_col = kNoGoal;  // the search stops once he is there or beyond
+    bool low_steps = false;  // fill Reach::low_steps
+};
+
+struct Reach {
+    ByteMap reached;
+    ByteMap broken;   // blocks that he punches out
+    ByteMap dropped;  // places that he comes down to from a higher one
+    // Cell indices of places before a step or a pit that a low roof keeps him from jumping.
+    std::vector<int> low_steps;
+};
+
+Reach reach_map(const Grid& grid, const ReachQuery& query);
+
+struct Place {
+    int row = -1;
+    int col = -1;
+};
+
+// The marked cell that is furthest in the stage's direction, and of those the highest; or -1, -1.
+Place furthest_place(const ByteMap& reached, bool leftward);
+
+struct Trap {
+    int row = 0;  // where he falls in
+    int col = 0;
+    int far_row = 0;  // the furthest that he gets from there
+    int far_col = 0;
+};
+
+// The first of the candidates from which he gets neither a screen further nor to `goal_col`.
+std::optional<Trap> find_trap(const Grid& grid, bool leftward, const ByteMap& candidates,
+                              int goal_col);
+
+// Whether a cell is a hazard that keeps him out. In an open stage only those do that go down into
+// the bottom quarter of their screen: the others are doors.
+bool hazard_bars(const Grid& grid, int row, int col, bool closed, int climb_block);
+
+}  // namespace game::solvane

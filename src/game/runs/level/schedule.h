@@ -1,0 +1,43 @@
+// schedule.h: which kind of stage stands at each place of a run, and which level it is made from.
+//
+// Stage 0 is a land stage. Any other is an interlude on a water level, else a shaft, else the
+// castle of its dozen, else crossed from right to left, else a land stage. The run's length only
+// says where the finale comes, so nothing here depends on it.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace game::solvane {
+
+struct Schedule {
+    uint32_t seed = 0;
+    bool interludes = true;  // off: no stage is one, and the other kinds take their places
+};
+
+int interlude_level(Schedule run, int n);  // 3, 5 or 9; 0 when stage n is no interlude
+bool boat_stage(Schedule run, int n);
+bool vertical_stage(Schedule run, int n);
+bool castle_stage(Schedule run, int n);
+bool leftward_stage(Schedule run, int n);
+
+// The level slot that stage n is written into.
+int run_level(Schedule run, int n);
+
+// The level whose look the last shaft up to stage n takes.
+int shaft_look(Schedule run, int n);
+
+// The level that a land or right-to-left stage is made from.
+int stage_level(uint32_t seed, int n);
+const std::vector<int>& source_levels();
+
+// A deck's order for its round number `block`, which doesn't begin with what the last one ended on.
+std::vector<int> shuffled_levels(uint32_t seed, int block, const std::vector<int>& deck);
+
+int arena_level(uint32_t seed);
+int arena_pool_level(uint32_t seed, int n);
+
+// The number of the first list below the surface, in a boat stage that is `depth` screens long.
+int boat_below(int depth);
+
+}  // namespace game::solvane

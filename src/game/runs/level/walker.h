@@ -1,0 +1,29 @@
+// walker.h: a model of kind::kRoller, to tell beforehand whether one gets stuck or sinks in.
+#pragma once
+
+#include "game/runs/level/reach.h"
+
+namespace game::solvane {
+
+struct WalkerEnd {
+    bool stuck = false;  // it only turns on the spot in the end
+    int sunk = 0;        // frames that it spent with its feet in the ground
+    int x = 0;           // pixels in the stage
+    int y = 0;
+    int speed = 0;  // 1/256 pixels a frame, to the right
+
+    bool has_sunk() const { return sunk >= 60; }
+    bool fine() const { return !stuck && !has_sunk(); }
+};
+
+// Lets one walk for half a minute from pixel (x, y). `turned`: the map is that of a right-to-left
+// stage, whose blocks will be mirrored.
+WalkerEnd simulate_walker(const Grid& grid, int x, int y, bool rightward, bool turned);
+
+// Whether a pixel lies in a solid tile. Outside the grid nothing does.
+bool solid_pixel(const Grid& grid, int x, int y, bool turned = false);
+
+// Up to this number, blocks are the same in all levels, and stay as they are in a turned stage.
+inline constexpr int kLastCommonBlock = 33;
+
+}  // namespace game::solvane

@@ -1,0 +1,20 @@
+// levels.h: the game's levels by their numbers, which are their slots in its per-level tables.
+#pragma once
+
+#include <cstdint>
+
+namespace game::level {
+
+inline constexpr int kShaft = 1;  // Mt Ovrand, the only one that goes down
+inline constexpr int kBoat = 9;   // a water level with a row of screens above the surface
+inline constexpr int kCastle = 11;
+inline constexpr int kLeftward = 13;  // the Swamp, crossed from right to left
+inline constexpr int kFinale = 16;    // Morvad's Castle
+inline constexpr int kLast = 17;
+inline constexpr int kLastSlot = 18;  // the tables have one entry more
+inline constexpr int kWaterLevels[] = {3, 5, kBoat};
+
+// What the hero starts a level on.
+enum Ride : uint8_t { kOnFoot = 0, kByBoat = 1, kByZoomrig = 9 };
+
+}  // namespace game::level
