@@ -16,16 +16,6 @@ void Pictures::forget_pictures() {
 }
 
 void Pictures::build_next(const sms::Machine& machine, const render::Options& options) {
-    if (options.pack != builder_pack || options.wide != builder_wide) {
-        // What was learned of the level stays good in the other kind of picture.
-        render::Builder fresh;
-        fresh.copy_learned(builder);
-        fresh.tracker = builder.tracker;
-        builder = std::move(fresh);
-        built->valid = 0;
-        builder_pack = options.pack;
-        builder_wide = options.wide;
-    }
     std::swap(built, previous);
     builder.build(machine, options, previous->valid ? previous.get() : nullptr, built.get());
 }

@@ -14,8 +14,6 @@ namespace game {
 
 struct Pictures {
     render::Builder builder;
-    const render::ArtPack* builder_pack = nullptr;  // what `builder` was made for
-    bool builder_wide = true;
     std::unique_ptr<render::Frame> built;  // null until the first renewal
     std::unique_ptr<render::Frame> previous;
 

@@ -48,6 +48,8 @@ inline constexpr uint16_t kDrawPlace = 0xC204;  // word: in kNameTableCopy
 inline constexpr uint16_t kDrawWords = 0xC206;  // word: address of the name-table words
 inline constexpr uint16_t kDrawRows = 0xC208;
 inline constexpr uint16_t kDrawRowBytes = 0xC209;
+inline constexpr uint16_t kSceneStarted = 0xC215;   // of a message that is a cut scene
+inline constexpr uint16_t kSceneEnded = 0xC216;
 inline constexpr uint16_t kTitleStep = 0xC227;
 inline constexpr uint16_t kLogoStep = 0xC228;
 inline constexpr uint16_t kObjects = 0xC300;  // 24 records of 32 bytes, the hero's first
@@ -70,10 +72,13 @@ enum Mode : uint8_t {
     kDemo = 2,
     kLevelStart = 3,
     kLevelLeft = 4,
+    kShop = 5,
     kLifeLost = 6,  // with the last life: game over
     kMessage = 7,
     kEnding = 8,
+    kReturn = 9,  // from the shop or a message back to the level
     kPlay = 10,
+    kPause = 11,
 };
 
 inline uint8_t& at(sms::Machine& machine, uint16_t address) {

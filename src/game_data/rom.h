@@ -21,6 +21,7 @@ inline constexpr uint32_t kItemPalette = 0x23FD;
 inline constexpr uint32_t kLevelHeaders = 0x66D4;  // a word: the offset of the level's header
 inline constexpr uint32_t kListBank =
     0x8000;  // the enemy lists and their pointers lie in this bank
+inline constexpr uint32_t kTabletPalette = 0x2674;  // 32 colours of the pause screen's close-up
 inline constexpr uint32_t kGhostFramePointer = 0x8C6D;
 inline constexpr uint32_t kKnockedOutPoses = 0x8D23;  // a count, then the address of each
 inline constexpr uint32_t kFont = 0xB305;             // 8 bytes a letter, from the blank on
@@ -35,6 +36,9 @@ inline constexpr uint32_t kStory = 0xF96A;             // the ending's text, up 
 inline constexpr uint32_t kHeroTileSets = 0x10000;     // a word for each set; all lie in this bank
 inline constexpr uint32_t kBlockBank =
     0x14000;  // the block tables and their blocks lie in this bank
+inline constexpr uint32_t kStory = 0xF96A;            // the ending's text, up to the bank's end
+inline constexpr uint32_t kHeroTileSets = 0x10000;    // a word for each set; all lie in this bank
+inline constexpr uint32_t kGoldDoorWords = 0x14420;   // 4 x 6 name-table words
 inline constexpr uint32_t kBraceletTiles = 0x170B1;
 inline constexpr uint32_t kHeroIconTiles = 0x17191;
 inline constexpr uint32_t kTrapTilesBank = 0x1C000;

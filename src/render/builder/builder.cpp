@@ -1,55 +1,73 @@
-// A plain stand-in for the scene builder: the console's own picture in the middle of the canvas.
-
 #include "render/builder/builder.h"
 
-#include <algorithm>
+#include <utility>
 
-#include "console/machine.h"
+#include "render/builder/build_context.h"
+#include "render/builder/phases.h"
+#include "render/builder/profile.h"
 
 namespace render {
 
 namespace {
 
-constexpr uint8_t kDisplayEnabled = 0x40;  // in the video chip's register 1
+struct Phase {
+    void (*run)(BuildContext& build);
+    int slot;  // of its time in prof::g
+    const char* label;
+};
 
-// The chosen entry of the title's menu, where the scene builder will draw it into the picture.
-Text title_word(const std::string& word, const Options& options) {
-    constexpr int kMiddle = 176;     // screen column: the picture's left third is the hero's
-    constexpr int kKeptBeyond = 48;  // columns that are built but not seen
-    const int width = options.view_right - options.view_left - kKeptBeyond;
-    Text text;
-    text.x = 0.5f + float(kMiddle - kScreenWidth / 2) / float(width);
-    text.y = 157;
-    text.text = "< " + word + " >";
-    text.pinned = true;
-    text.panel = true;
-    text.panel_colour = 0x000000FF;
-    return text;
-}
+// Every phase runs in every build, and sees for itself how much there is to do.
+// clang-format off
+constexpr Phase kPhases[] = {
+    {follow_level,        10, "build: following the level"},
+    {decode,               0, "build: decode"},
+    {set_up,               1, "build: setup"},
+    {compose_canvas,       2, "build: canvas"},
+    {add_water_and_words,  3, "build: water, words"},
+};
+// clang-format on
 
 }  // namespace
 
+Builder::Builder() : Builder(builder_switches()) {}
+
+Builder::Builder(const BuilderSwitches& switches)
+    : switches_(switches), memory_(std::make_unique<BuilderMemory>()) {}
+
+Builder::Builder(Builder&&) noexcept = default;
+Builder& Builder::operator=(Builder&&) noexcept = default;
+Builder::~Builder() = default;
+
 void Builder::build(const sms::Machine& machine, const Options& options, const Frame* previous,
                     Frame* out) {
-    for (int y = 0; y < kScreenHeight; y++) {
-        const uint32_t* from = &machine.vdp.pixels[y * kScreenWidth];
-        uint32_t* to = &out->canvas[(y + kScreenY) * kCanvasWidth + kScreenX];
-        constexpr uint32_t kFlags = kCellScene << 24;
-        std::transform(from, from + kScreenWidth, to,
-                       [](uint32_t pixel) { return (pixel & 0xFFFFFF) | kFlags; });
+    const Kind kind{options.pack, options.pack ? options.pack->serial : 0, options.wide};
+    if (kind != kind_) {
+        renew(kind);
+        previous = nullptr;  // it may point into a pack that is gone
     }
-    out->texts.clear();
-    if (options.title_choice >= 0)
-        out->texts.push_back(title_word(options.words[options.title_choice], options));
-    const auto& lines = machine.vdp.record.lines;
-    out->display_on = std::any_of(lines.begin(), lines.end(),
-                                  [](const auto& line) { return line.regs[1] & kDisplayEnabled; });
-    out->number = machine.vdp.record.frame;
-    const int step = previous ? int(out->number - previous->number) : 1;
-    status_.fill(machine, options, step >= 0 && step <= 8 ? step : 1, *out);
-    out->valid = 1;
+    if (previous && !previous->valid) previous = nullptr;
+
+    BuildContext context{machine, options, previous, *out, tracker, *memory_, switches_};
+    prof::Stopwatch stopwatch;
+    for (const Phase& phase : kPhases) {
+        phase.run(context);
+        stopwatch.mark(phase.slot, phase.label);
+    }
 }
 
-void Builder::copy_learned(const Builder&) {}
+void Builder::renew(const Kind& kind) {
+    Builder fresh(switches_);
+    fresh.copy_learned(*this);
+    memory_ = std::move(fresh.memory_);
+    kind_ = kind;
+}
+
+void Builder::copy_learned(const Builder& old) {
+    const LearnedState& from = old.memory_->learned;
+    LearnedState& to = memory_->learned;
+    to.modes = from.modes;
+    to.kept = from.kept;
+    to.title = from.title;
+}
 
 }  // namespace render

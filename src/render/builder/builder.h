@@ -1,11 +1,21 @@
 // builder.h: from the machine's video state to one built picture (render::Frame).
 //
-// For now a plain stand-in (builder.cpp): build() copies the console's own 256 x 192 picture into
-// the middle of the canvas. The scene builder takes this file over behind the same names; the game
-// object, the picture worker and the generator of art packs use only what stands here.
+// The console shows 256 pixels of a level; the builder makes 688 of them. It draws the console's
+// background anew, in its own tiles or an art pack's, fills the wings from the level's map, and
+// hands the sprites on as a list. It only reads the machine. Builders share nothing, so each
+// thread may run its own.
+//
+// Read in this order
+//   builder.cpp        the phases of one build
+//   build_context.h    what the phases hand to each other
+//   learned_state.h    what is kept from picture to picture, and comes back with a rewind
+//   setup/             what does the screen show? Backdrop colour, water, walls
+//   canvas/            the cells of the picture, starting with compose.cpp
 #pragma once
 
-#include "render/builder/status_values.h"
+#include <memory>
+
+#include "render/builder/builder_switches.h"
 #include "render/scene/frame.h"
 #include "render/scene/options.h"
 #include "render/scene/wide_tracker.h"
@@ -16,23 +26,45 @@ struct Machine;
 
 namespace render {
 
+struct BuilderMemory;
+
 class Builder {
   public:
-    Builder() = default;
-    Builder(Builder&&) = default;
-    Builder& operator=(Builder&&) = default;
+    Builder();
+    explicit Builder(const BuilderSwitches& switches);
+    Builder(Builder&&) noexcept;
+    Builder& operator=(Builder&&) noexcept;
+    ~Builder();
 
     WideTracker tracker;
 
     // `previous` is the picture before this one, or null when there is none to go on from.
+    //
+    // When the options ask for another art pack or width than last time, or the pack was loaded
+    // again, the builder first renews itself: it keeps its place in the level and the objects in
+    // the wings, forgets all that was drawn, and doesn't look at `previous`.
     void build(const sms::Machine& machine, const Options& options, const Frame* previous,
                Frame* out);
 
-    // Takes over what `old` has learned of the level, for a builder made anew in mid-play.
+    // Takes over from `old` what stays true in any kind of picture.
     void copy_learned(const Builder& old);
 
+    const BuilderMemory& memory() const { return *memory_; }
+
   private:
-    StatusValues status_;
+    // The kind of picture that the memory was made for.
+    struct Kind {
+        const ArtPack* pack = nullptr;
+        uint64_t pack_serial = 0;
+        bool wide = true;
+        bool operator==(const Kind&) const = default;
+    };
+
+    void renew(const Kind& kind);
+
+    BuilderSwitches switches_;
+    Kind kind_;
+    std::unique_ptr<BuilderMemory> memory_;
 };
 
 }  // namespace render

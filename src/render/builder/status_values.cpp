@@ -7,6 +7,7 @@
 #include "console/machine.h"
 #include "game_data/ram.h"
 #include "game_data/rom.h"
+#include "game_data/screens.h"
 #include "game_data/tiles.h"
 
 namespace render {
@@ -106,11 +107,6 @@ void draw_food(const sms::Machine& machine, const Options& options, Frame::Hud::
     }
 }
 
-uint8_t name_table_byte(const sms::Machine& machine, int row, int column) {
-    const int base = (machine.vdp.reg[2] & 0x0E) << 10;
-    return machine.vdp.vram[(base + row * 64 + column * 2) & 0x3FFF];
-}
-
 // Ten times the money: the game counts in tens.
 std::string score_text(const sms::Machine& machine) {
     char digits[8];
@@ -159,8 +155,7 @@ void StatusValues::fill(const sms::Machine& machine, const Options& options, int
     // With the last life gone the game shows its own screen, with a picture of the money bag.
     const int mode = ram::mode(machine);
     const uint8_t lives = ram::read(machine, ram::kLives);
-    const bool game_over =
-        mode == ram::kLifeLost && lives == 1 && name_table_byte(machine, 10, 10) == 0xD7;
+    const bool game_over = game::shows_game_over(machine);
     const bool ready = (ram::read(machine, ram::kMode) & 0x80) != 0;
     const bool ending_scene = mode == ram::kEnding && (ram::read(machine, ram::kEndingScene) & 1);
     const bool in_play = (mode == ram::kPlay || mode == ram::kEnding) && ready && !ending_scene;
@@ -172,7 +167,7 @@ void StatusValues::fill(const sms::Machine& machine, const Options& options, int
     status_frames_ = std::min(status_frames_, 2) + 1;
     if (status_frames_ < 3) return;
 
-    if (game_over && name_table_byte(machine, 18, 10) == 0xD3) {
+    if (game_over && game::live_tile(machine, 18, 10) == 0xD3) {
         hud.icon_x = 186;
         hud.icon_y = 139;
     }

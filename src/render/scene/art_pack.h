@@ -8,8 +8,8 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -79,7 +79,18 @@ struct ArtPack {
         std::vector<Layer> layers;
     };
 
-    static constexpr int32_t kNoLevel = static_cast<int32_t>(0xC0000000);
+    // The art for one tile: pictures, a material or nothing.
+    struct Entry {
+        const uint32_t* pixels = nullptr;  // the first variant's
+        int32_t variants = 0;
+        const Material* material = nullptr;
+
+        explicit operator bool() const { return pixels || material; }
+    };
+
+    // A pack is loaded again in the same place, so its address doesn't tell what it holds.
+    static inline std::atomic<uint64_t> next_serial{1};
+    uint64_t serial = next_serial++;  // a new one with every load
 
     std::unordered_map<uint64_t, Tile> tiles;
     std::vector<uint32_t> pixels;
@@ -89,20 +100,33 @@ struct ArtPack {
     uint8_t has_palette = 0;
     int32_t scale = 1;  // a tile picture is 8 x scale pixels wide and high
 
-    // The scene builder remembers here which backdrop belongs to a background colour in
-    // `lookup_level`; an entry without a value hasn't been looked up yet. Only one build at a time
-    // uses a pack, so this needs no lock.
-    using Lookup = std::array<std::optional<const Backdrop*>, 64>;
-    mutable int32_t lookup_level = kNoLevel;
-    mutable Lookup lookup_exact;
-    mutable Lookup lookup_any;
-
     // Materials alone change nothing: only tiles use them.
     bool holds_anything() const { return !tiles.empty() || !backdrops.empty() || has_palette != 0; }
 
     // Replaces everything with the file's contents. After a failure the pack is empty and *error
     // (when given) says why.
     bool load(const std::string& path, std::string* error);
+
+    // The art for a tile's 32 bytes in these 16 colours, else for the same bytes in any colours.
+    Entry find(const uint8_t* pattern, const uint8_t* tile_palette) const;
+
+    // `x` and `y` are inside the tile, the world place chooses the variant or the material's
+    // pixel. All are in the pack's own pixels: `scale` of them to one of the console's.
+    uint32_t pixel(const Entry& entry, int x, int y, int world_x, int world_y) const;
+    int variant(const Entry& entry, int world_x, int world_y) const;
+    uint32_t sample(const Material& material, int x, int y) const;
+
+    uint32_t colour(uint8_t console_colour) const;  // 0xRRGGBB
+
+    // The backdrop that replaces a background colour in a level, else the colour's backdrop for
+    // any level; null: none. Levels from 32 on name special screens.
+    const Backdrop* backdrop(int colour, int level) const;
+    const Backdrop* backdrop_of_level(int colour, int level) const;  // never one for any level
+    const Backdrop* flagged_backdrop(int colour, int level) const;   // only `title_only` ones
 };
+
+// A colour of the console as 0xRRGGBB: as the console shows it, and as `pack` does (null: none).
+uint32_t console_rgb(uint8_t colour);
+uint32_t cram_colour(const ArtPack* pack, uint8_t colour);
 
 }  // namespace render

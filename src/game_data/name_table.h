@@ -1,0 +1,93 @@
+// name_table.h: the console's background as the game lays it out: words that name tiles, and the
+// registers that say which word a pixel of the screen shows.
+//
+// The video chip ignores a word's top three bits. The game keeps there what kind of block it is.
+#pragma once
+
+#include <cstdint>
+
+#include "console/vdp.h"
+
+namespace game::entry {
+
+inline constexpr uint16_t kTile = 0x01FF;
+inline constexpr uint16_t kFlipX = 0x0200;
+inline constexpr uint16_t kFlipY = 0x0400;
+inline constexpr uint16_t kSpritePalette = 0x0800;
+inline constexpr uint16_t kPriority = 0x1000;  // in front of the sprites
+inline constexpr uint16_t kSolid = 0x8000;
+
+enum Kind { kBag = 2, kGround = 4, kBox = 7 };
+
+constexpr int kind(uint16_t word) {
+    return word >> 13;
+}
+constexpr int tile(uint16_t word) {
+    return word & kTile;
+}
+// What is added to the tile's pixel values to give colour indexes: 0 or 16.
+constexpr int palette_start(uint16_t word) {
+    return word & kSpritePalette ? 16 : 0;
+}
+// Tile and palette in one number, for tables of what a word looks like.
+inline constexpr int kLooks = 1024;
+constexpr int look(uint16_t word) {
+    return tile(word) * 2 + (word & kSpritePalette ? 1 : 0);
+}
+// The pattern's column and row that a place in the cell shows.
+constexpr int pattern_x(uint16_t word, int x) {
+    return word & kFlipX ? 7 - x : x;
+}
+constexpr int pattern_y(uint16_t word, int y) {
+    return word & kFlipY ? 7 - y : y;
+}
+
+}  // namespace game::entry
+
+namespace game::video {
+
+using Line = sms::FrameRecord::Line;
+
+inline constexpr int kTableColumns = 32;
+inline constexpr int kTableRows = 28;
+inline constexpr int kTableHeight = kTableRows * 8;  // pixels
+inline constexpr int kLockedLines = 16;              // at the top, see locks_top()
+inline constexpr int kLockedFromX = 192;             // see locks_right()
+
+constexpr bool display_on(const Line& line) {
+    return line.regs[1] & 0x40;
+}
+constexpr bool masks_left_column(const Line& line) {
+    return line.regs[0] & 0x20;
+}
+constexpr bool locks_top(const Line& line) {  // against scrolling across
+    return line.regs[0] & 0x40;
+}
+constexpr bool locks_right(const Line& line) {  // against scrolling up and down
+    return line.regs[0] & 0x80;
+}
+constexpr uint8_t hscroll(const Line& line) {
+    return line.regs[8];
+}
+constexpr uint8_t colour(const Line& line, int index) {
+    return line.cram[index] & 0x3F;
+}
+constexpr uint8_t border_colour(const Line& line) {
+    return colour(line, 16 + (line.regs[7] & 15));
+}
+
+// Where in the video memory the name table lies, by register 2.
+constexpr int table_address(uint8_t register2) {
+    return (register2 & 0x0E) << 10;
+}
+constexpr int table_address(const Line& line) {
+    return table_address(line.regs[2]);
+}
+
+// `column` and `row` are 0 to 31.
+constexpr uint16_t word_at(const uint8_t* vram, int table, int column, int row) {
+    const uint8_t* at = vram + table + row * 64 + column * 2;
+    return static_cast<uint16_t>(at[0] | at[1] << 8);
+}
+
+}  // namespace game::video

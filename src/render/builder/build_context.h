@@ -1,0 +1,176 @@
+// build_context.h: the working record of one build.
+//
+// Every phase gets it, reads what the phases before have left, and adds its own. The members stand
+// in the order in which they become known; what the renderer needs too is in `frame` instead
+// (display_on, line_hscroll, water_y, the gate, the backdrops).
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "console/machine.h"
+#include "game_data/name_table.h"
+#include "game_data/ram.h"
+#include "render/builder/builder_memory.h"
+#include "render/builder/builder_switches.h"
+#include "render/scene/frame.h"
+#include "render/scene/options.h"
+#include "render/scene/wide_tracker.h"
+
+namespace render {
+
+// Levels with rules of their own.
+constexpr int kCastleLevel = 16;
+constexpr int kLakeLevel = 17;
+
+// The two rooms under the lake, which have no map. The numbers are those of their backdrops.
+enum class LakeRoom { kNone = 0, kHall = 34, kGolden = 35 };
+
+// The colours of the screen, by line 0's palette.
+struct ScreenColours {
+    std::array<int, 32> counts{};  // samples of each colour index
+    IndexSet major = 0;            // those with an eighth of the screen or more
+    IndexSet top_row = 0;          // those on the top line
+    int backdrop_index = 0;        // the one that a backdrop replaces
+    uint8_t backdrop_colour = 0;   // its console colour; frame.backdrop_rgb shows it
+};
+
+// A screen without a map that is continued by repeating its edges.
+struct MaplessScreen {
+    bool shop_window = false;
+    int window_line = kScreenHeight;  // where the shop's floor begins
+    bool top_left = false;            // the top left pixel was asked for the backdrop colour
+    bool lake_night = false;          // and had the dark red of the lake level's last scenes
+};
+
+struct WaterFindings {
+    static constexpr int kNone = -1;
+
+    // 256 x 192 each, or empty: pixels that have the backdrop's colour and yet are no sky.
+    std::span<const uint8_t> mask_a;  // small gaps in the title's pictures; the shop's windows
+    std::span<const uint8_t> mask_b;  // those and the title's blue pictures as a whole
+
+    std::array<int32_t, 32> band_tops{};  // for each index the map y where its band begins; kNoRow
+    bool water_level = false;             // the level has water, and the sky is in sight
+
+    // What fills water that the map doesn't have: the first of these that there is.
+    std::array<int, 4> block{kNone, kNone, kNone, kNone};  // 2 x 2 words of the map
+    int tile_word = kNone;
+    const ArtPack::Backdrop* record = nullptr;  // has layers; null: nothing is filled
+};
+
+// Two background colours of the screen that each have a backdrop.
+struct ColourBand {
+    int low = -1;  // -1: there is no band
+    int high = -1;
+    bool has(int colour) const { return colour == low || colour == high; }
+};
+
+struct CastleWater {
+    const ArtPack::Layer* layer = nullptr;  // what pools are painted with; null: they aren't
+    bool gap = false;                       // holes under water are filled too
+};
+
+struct TilePlace {
+    int column = 0;
+    int row = 0;
+};
+
+struct Walls {
+    std::span<const TilePlace> blocks;  // 2 x 2 blocks of the map, the most common first
+    int mode = 0;                       // blocks that a ledge reaches farther than it is thick
+};
+
+// Columns at the screen's right edge that the game hasn't drawn yet.
+struct StaleColumns {
+    int first = 0;  // map column of stale[0]
+    std::array<bool, 4> stale{};
+    int screen_limit = kScreenWidth;  // where the first of them begins
+
+    bool has(int column) const {
+        return column >= first && column < first + int(stale.size()) && stale[column - first];
+    }
+};
+
+struct BuildContext {
+    const sms::Machine& machine;
+    const Options& options;
+    const Frame* previous;  // null unless it is valid
+    Frame& frame;
+    WideTracker& tracker;
+    BuilderMemory& memory;
+    const BuilderSwitches& switches;
+
+    const sms::FrameRecord& record = machine.vdp.record;
+    const game::video::Line& line0 = record.lines[0];
+    LearnedState& learned = memory.learned;
+    CanvasMarks& marks = memory.marks;
+    const uint8_t raw_mode = ram(game::ram::kMode);  // bit 7: the mode has set itself up
+    const uint8_t mode = game::ram::mode(machine);
+    const uint8_t level = ram(game::ram::kLevel);
+
+    // Following.
+    int step = 1;  // game frames since the last build: 0 to 8, and 1 after any jump
+
+    // Decoding.
+    bool located = false;           // the wings come from the map
+    bool narrow_map = false;        // they would, but the picture isn't wide: only its edges do
+    const LevelMap* map = nullptr;  // set just when one of the two is
+    bool late_mask = false;         // some line blanks its left column
+    bool title_palette = false;     // the pause screen shows the tablet
+    bool console_tiles = false;     // it shows anything else, and no pack is used for that
+    const ArtPack* pack = nullptr;  // in use
+    bool pack_tiles = false;        // and it has tiles
+    const Vram* vram = nullptr;
+    const TileSet* tiles = nullptr;        // of `vram`
+    const TileSet* level_tiles = nullptr;  // what the map's words mean: mostly the same
+    bool level_vram = false;               // they aren't: a message or the shop has its own
+
+    // Setting up.
+    bool question_boxes = false;  // tiles 5 to 8 are the usual ones
+    bool backdrops = false;       // the pack has some, and the screen may show them
+    bool materials = false;       // the pack has some
+    std::array<int, 4> bag_tiles{-1, -1, -1, -1};  // of the money bag's block; -1: not found
+    bool blank_hold = false;                       // the picture is kept black
+    ScreenColours colours{};
+    MaplessScreen mapless{};
+    WaterFindings water{};
+    bool level5_water = false;  // under water in level 5
+    LakeRoom lake_room = LakeRoom::kNone;
+    bool gold_wall = false;        // the golden room's wall goes on into the left wing
+    bool gold_wall_tiles = false;  // and its door's tiles are loaded
+    bool cut_scene = false;
+    ColourBand band{};
+    Walls walls{};
+    CastleWater castle{};
+    bool room_colours_in_bands = false;  // each room decides which of the band's colours are sky
+    StaleColumns stale{};
+
+    uint8_t ram(uint16_t address) const { return game::ram::read(machine, address); }
+    uint16_t ram_word(uint16_t address) const { return game::ram::read_word(machine, address); }
+
+    bool title_mode() const { return mode <= game::ram::kTitleMenu; }
+    bool on_title() const { return title_mode() && frame.display_on; }
+    bool level_starting() const {
+        return mode == game::ram::kLevelStart || raw_mode == game::ram::kPlay;
+    }
+    bool placed() const { return map != nullptr; }
+    bool room_grid() const { return placed() && tracker.single; }
+
+    // The pack of the options if it holds anything, whether or not this picture uses it.
+    const ArtPack* chosen_pack() const {
+        return options.pack && options.pack->holds_anything() ? options.pack : nullptr;
+    }
+    uint32_t rgb(uint8_t console_colour) const { return cram_colour(pack, console_colour); }
+
+    // The canvas columns that are built: from the first up to before the second.
+    int view_begin() const { return std::clamp(options.view_left, -kScreenX, kViewEnd) + kScreenX; }
+    int view_end() const {
+        return std::max(view_begin(), std::min(options.view_right, kViewEnd) + kScreenX);
+    }
+    static constexpr int kViewEnd = kCanvasWidth - kScreenX;
+};
+
+}  // namespace render

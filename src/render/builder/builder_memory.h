@@ -1,0 +1,40 @@
+// builder_memory.h: all that a builder holds between two pictures, besides its tracker.
+//
+// `learned` and `cells` go back with a rewind. The rest is caches and working space: a picture
+// comes out the same whatever they hold.
+#pragma once
+
+#include <cstdint>
+
+#include "render/builder/cells.h"
+#include "render/builder/learned_cells.h"
+#include "render/builder/learned_state.h"
+#include "render/builder/tile_set.h"
+
+namespace render {
+
+// What the painters tell the later phases about each cell. Cleared before every canvas.
+struct CanvasMarks {
+    CanvasMap<uint8_t> water_mask{};        // water
+    CanvasMap<uint8_t> water_pack_mask{};   // drawn from the level's map, and not filled with water
+    CanvasMap<uint8_t> hi_written{};        // its block of hi_canvas is done; only at scale 2
+    CanvasMap<uint8_t> material_mask{};     // a randomised material hides the console's pixel,
+    CanvasMap<uint32_t> material_colour{};  // which had this colour
+};
+
+struct BuilderMemory {
+    LearnedState learned;
+    LearnedCells cells;
+
+    bool prev_valid = false;  // there has been a build,
+    uint32_t prev_frame = 0;  // of this frame
+
+    Vram patched_vram{};
+    Vram level_vram{};
+    TileSet tiles;
+    TileSet level_tiles;
+
+    CanvasMarks marks;
+};
+
+}  // namespace render

@@ -1,0 +1,62 @@
+#include "render/builder/builder_switches.h"
+
+#include <string>
+
+#include "base/env.h"
+
+namespace render {
+
+namespace {
+
+bool is_on(const char* name) {
+    return env_number(name) != 0;
+}
+
+float room_vignette_strength() {
+    if (env_is_set("TB_ROOM_VIGNETTE_OLD")) return 0;
+    const std::string step = env_text("TB_ROOM_VIGNETTE").value_or("");
+    return step == "1" ? 0.35f : step == "3" ? 0.8f : BuilderSwitches{}.room_vignette;
+}
+
+BuilderSwitches read_switches() {
+    BuilderSwitches s;
+    s.rewind_wings_old = env_is_set("TB_REWIND_WINGS_OLD");
+    s.late_mask_old = is_on("TB_LATE_MASK_OLD");
+
+    s.qbox_old = env_is_set("TB_QBOX_OLD");
+    s.qbox_debug = env_is_set("TB_QBOX_DEBUG");
+    s.shop_window_old = env_is_set("TB_SHOP_WINDOW_OLD");
+    s.water_debug = env_is_set("TB_WATER_DEBUG");
+    s.cam_debug = env_is_set("TB_CAM_DEBUG");
+    s.stale_debug = env_is_set("TB_STALE_DEBUG");
+    s.crashwater_old = env_is_set("TB_CRASHWATER_OLD");
+    s.pluvik_map_old = is_on("TB_PLUVIK_MAP_OLD");
+    s.pluvik_glow_old = env_is_set("TB_PLUVIK_GLOW_OLD");
+    s.gold_wall_old = env_is_set("TB_GOLD_WALL_OLD");
+    s.room_vignette = room_vignette_strength();
+    s.pan_from = env_number("TB_PAN_FROM");
+    if (env_is_set("TB_BACKDROP_PAN")) s.backdrop_pan = env_number("TB_BACKDROP_PAN");
+    s.mc_gap_old = env_is_set("TB_MC_GAP_OLD");
+    s.mc_depth_old = env_is_set("TB_MC_DEPTH_OLD");
+    s.castle_perf_old = is_on("TB_CASTLE_PERF_OLD");
+    s.wall_edge_old = env_is_set("TB_WALL_EDGE_OLD");
+    s.wall_round_rooms = env_is_set("TB_WALL_ROUND_ROOMS");
+    s.king_robe_old = env_is_set("TB_KING_ROBE_OLD");
+
+    s.no_put_cache = env_is_set("TB_NO_PUT_CACHE");
+    s.box_old = env_is_set("TB_BOX_OLD");
+    s.descent_perf_old = is_on("TB_DESCENT_PERF_OLD");
+    s.wing_open_old = is_on("TB_WING_OPEN_OLD");
+    s.zoom_perf_old = env_is_set("TB_ZOOM_PERF_OLD");
+    s.room_above_old = is_on("TB_ROOM_ABOVE_OLD");
+    return s;
+}
+
+}  // namespace
+
+const BuilderSwitches& builder_switches() {
+    static const BuilderSwitches switches = read_switches();
+    return switches;
+}
+
+}  // namespace render

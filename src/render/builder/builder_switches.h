@@ -1,0 +1,50 @@
+// builder_switches.h: the environment switches of the scene builder, each read once.
+//
+// Those whose names end in _old bring back an earlier rule, to compare pictures or speed; those in
+// _debug print to the error stream. A builder gets its own copy, so a test can set any of them.
+// Each field is the variable TB_ + its name in capitals.
+#pragma once
+
+#include <optional>
+
+namespace render {
+
+struct BuilderSwitches {
+    // Following and decoding.
+    bool rewind_wings_old = false;  // what was learned doesn't go back with a rewind
+    bool late_mask_old = false;     // a left column that is masked on some lines only isn't noticed
+
+    // Setting up.
+    bool qbox_old = false;  // the question boxes' tiles are never recognised
+    bool qbox_debug = false;
+    bool shop_window_old = false;  // the shop's windows are searched for
+    bool water_debug = false;
+    bool cam_debug = false;
+    bool stale_debug = false;
+    bool crashwater_old = false;   // level 5 keeps its own backdrop under water
+    bool pluvik_map_old = false;   // the lake rooms are looked for while the level starts, too
+    bool pluvik_glow_old = false;  // no lights in the lake rooms
+    bool gold_wall_old = false;    // the golden room's wall isn't continued
+    float room_vignette = 0.55f;   // 0 with TB_ROOM_VIGNETTE_OLD
+    double pan_from = 0;           // where the title sky's clock starts
+    std::optional<double> backdrop_pan;  // pixels a frame, whatever the camera does
+    bool mc_gap_old = false;             // holes under the castle's water stay dry
+    bool mc_depth_old = false;           // the castle's pools have no depth table
+    bool castle_perf_old = false;        // nor their own water
+    bool wall_edge_old = false;          // ledges end one block sooner
+    bool wall_round_rooms = false;       // and in rooms one block later
+    bool king_robe_old = false;          // a band's colours are open in every room
+
+    // The canvas.
+    bool no_put_cache = false;
+    bool box_old = false;           // message boxes are lit and tinted like the scene
+    bool descent_perf_old = false;  // walls are looked for anew for every run
+    bool wing_open_old = false;     // empty wings beside a shaft are cleared run by run
+    bool zoom_perf_old = false;     // the map's edge is continued cell by cell
+    bool room_above_old = false;    // walls above and below a room are lit like the scene
+};
+
+// As the process's environment has them.
+const BuilderSwitches& builder_switches();
+
+}  // namespace render

@@ -1,0 +1,65 @@
+// cells.h: the cells of the canvas as the builder writes them, and maps laid out like the canvas.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "render/scene/frame.h"
+
+namespace render {
+
+// The flag bytes that the builder makes of the renderer's bits (CellFlag). kCellFront may be added
+// to any of them.
+constexpr uint32_t kSceneCell = kCellScene;                           // tinted, casts shadows
+constexpr uint32_t kSolidCell = kCellScene | kCellMixB;               // the same, of a solid block
+constexpr uint32_t kItemCell = kCellScene | kCellMixB | kCellMixA;    // lit like a sprite
+constexpr uint32_t kDrawnCell = kCellScene | kCellMixA;               // words and title pictures
+constexpr uint32_t kFixedCell = kCellScene | kCellMixA | kCellOther;  // its colour never changes
+constexpr uint32_t kOpenCell = kCellScene | kCellOpen;                // the backdrop shows
+constexpr uint32_t kOpenOtherCell = kOpenCell | kCellOther;           // the pair's second shows
+constexpr uint32_t kFarCell = kCellScene | kCellPool;  // takes shadows, sways under water
+constexpr uint32_t kPoolCell = kOpenCell | kCellPool;  // its own colour, no backdrop, no shadow
+
+// Only the builder reads this bit: the console didn't show the cell's water, we filled it in.
+constexpr uint32_t kCellFilled = 0x10;
+
+constexpr uint32_t kRgbBits = 0xFFFFFF;
+constexpr uint32_t kOpaqueTexel = 0xFF000000;  // on top of a colour in hi_canvas
+
+constexpr uint32_t make_cell(uint32_t flags, uint32_t rgb) {
+    return flags << 24 | (rgb & kRgbBits);
+}
+constexpr uint32_t flags_of(uint32_t cell) {
+    return cell >> 24;
+}
+constexpr uint32_t rgb_of(uint32_t cell) {
+    return cell & kRgbBits;
+}
+constexpr uint32_t recoloured(uint32_t cell, uint32_t rgb) {
+    return make_cell(flags_of(cell), rgb);
+}
+
+// Of a pixel of an art pack.
+constexpr bool is_opaque(uint32_t pack_pixel) {
+    return pack_pixel >> 31;
+}
+
+constexpr int kCanvasCells = kCanvasWidth * kCanvasHeight;
+
+constexpr int canvas_index(int column, int row) {
+    return row * kCanvasWidth + column;
+}
+constexpr int screen_index(int x, int line) {
+    return canvas_index(x + kScreenX, line + kScreenY);
+}
+
+template <class T>
+using CanvasMap = std::array<T, kCanvasCells>;
+
+// Console colours that have a meaning in the game's pictures.
+constexpr uint8_t kSkyColour = 0x30;
+constexpr uint8_t kWaterColour = 0x38;
+constexpr uint8_t kTitleSkyColour = 0x2F;
+constexpr uint8_t kNightColour = 0x20;  // outside the castle
+
+}  // namespace render

@@ -1,0 +1,58 @@
+// learned_cells.h: what each cell of the level's map looked like when it was on screen.
+//
+// The map knows only tile numbers, and the game loads other pictures under the same numbers as the
+// level goes on. With the pictures kept here, a wing shows a cell as the player saw it. Every
+// change is logged, so that a rewind can take it back.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <vector>
+
+#include "render/builder/tile_set.h"
+#include "render/scene/level_map.h"
+
+namespace render {
+
+class LearnedCells {
+  public:
+    // Starts afresh unless the cells are this map's already; true when it did.
+    bool follow_map(const LevelMap& map, uint32_t frame);
+
+    // The screen shows `pattern` at a cell of the map that is followed. In a level of `rooms` the
+    // game changes words, and a new picture with a new word is no animation.
+    void learn(size_t cell, uint16_t word, const Pattern& pattern, bool rooms, uint32_t frame);
+
+    // Null when the tile's present picture is the best guess: the cell is unseen, or animated.
+    const Pattern* pattern_at(const LevelMap& map, size_t cell, bool rooms) const;
+
+    void undo_after(uint32_t frame);
+    void forget_before(uint32_t frame);  // such changes can't be undone any more
+
+  private:
+    struct Cell {
+        enum State : uint8_t { kUnseen, kSeen, kChanging };
+        State state = kUnseen;
+        uint16_t word = 0;
+        uint16_t first_word = 0;
+        Pattern pattern{};
+        Pattern first_pattern{};
+    };
+    struct Table {
+        uint64_t serial = 0;  // of the map
+        std::vector<Cell> cells;
+    };
+    struct Edit {
+        uint32_t frame = 0;
+        uint32_t index = 0;
+        Cell before;
+        std::unique_ptr<Table> table_before;  // when the whole table was replaced
+    };
+
+    Table table_;
+    std::deque<Edit> log_;  // the oldest first
+};
+
+}  // namespace render

@@ -1,0 +1,102 @@
+// learned_state.h: what a builder has learned from the pictures before this one.
+//
+// A copy of it is kept for every frame that a rewind can reach, so it is a small plain value.
+// Anything large is shared and never changed; anything that can be worked out again is a cache and
+// belongs to BuilderMemory.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+#include "render/builder/status_values.h"
+
+namespace render {
+
+// How long the game has been in which of its modes.
+struct ModeCounters {
+    int32_t title_frames = 0;    // on the title, with the display on
+    int32_t play_frames = 99;    // since the title was left, at most 99
+    int32_t mode_frames = 1000;  // since a message or the shop was left, at most 1000
+    int32_t mode9_frames = 10;   // since the way back from them began, at most 10
+    bool mode5_seen = false;     // the message that is up belongs to the shop
+};
+
+// The backdrop colour of the level, for the screens that cover most of it.
+struct KeptColour {
+    int32_t colour = -1;  // -1: none
+    int32_t level = -1;
+};
+
+// The level's video memory as it was last seen in play. Few pages change from frame to frame;
+// copies share the others.
+struct LevelVram {
+    using Page = std::array<uint8_t, 0x400>;
+    std::array<std::shared_ptr<const Page>, 16> pages;
+    int32_t level = -1;  // -1: none
+};
+
+// Where the water's surface was when it was last on screen.
+struct WaterMemory {
+    int32_t world_y = 0;
+    int32_t level = -1;  // -1: none
+};
+
+// The light around the treasure of the golden room.
+struct RoomGlow {
+    int32_t strength = 0;  // 0 to 32
+    float x = 40;
+    float y = 40;
+};
+
+// Keeps the backdrop still when the tracker changes maps inside a level, and so moves the camera.
+struct BackdropPlace {
+    int32_t pan_level = -1;
+    int32_t pan_offset = 0;    // the camera's jumps so far
+    int32_t pan_cam_x = 0;     // in the last frame
+    int32_t pan_hscroll = -1;  // likewise; -1: none
+    uint64_t pan_map = 0;      // serials
+    uint64_t dy_map = 0;
+    int32_t dy_base = 0;
+    int32_t dy_level = -1;
+};
+
+// The last strike of lightning.
+struct Bolt {
+    uint32_t frame = uint32_t(-1000);
+    float x = 0;
+    float y = 0;
+    float length = 0;
+    int32_t layer = -1;
+    bool trigger_seen = false;  // the object that calls it was there in the last frame
+};
+
+// The title's menu and the captions.
+struct TitleState {
+    int32_t choice = 0;  // the entry shown
+    int32_t prev_choice = 0;
+    int32_t slide = -1;     // frames since it changed; -1: at rest
+    int32_t slide_dir = 1;  // +1 or -1
+    uint32_t slide_frame = 0xFFFFFFFF;
+    bool none = true;  // no entry is chosen
+    bool prev_none = true;
+    int32_t caption_frames = -1;  // since the title settled
+    uint32_t caption_frame_no = 0;
+    bool run_caption_on = false;
+};
+
+struct LearnedState {
+    // These stay when the builder is renewed: see Builder::copy_learned.
+    ModeCounters modes;
+    KeptColour kept;
+    TitleState title;
+
+    LevelVram level_vram;
+    WaterMemory water;
+    RoomGlow glow;
+    BackdropPlace backdrop;
+    Bolt bolt;
+    StatusValues status;
+};
+
+}  // namespace render

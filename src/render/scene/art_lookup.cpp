@@ -1,0 +1,127 @@
+// What a loaded pack is asked: which art stands for a tile, which pixel of it for a place, which
+// backdrop for a colour. All of it only reads, so any thread may ask.
+
+#include <algorithm>
+#include <cmath>
+
+#include "game_data/tiles.h"
+#include "render/scene/art_pack.h"
+#include "render/scene/tile_keys.h"
+
+namespace render {
+
+namespace {
+
+// Each use of chance has its own salt, so that they don't move in step.
+constexpr uint32_t kVariantSalt = 0x64938489;
+constexpr uint32_t kNeighbourSalt = 0x9A89214D;
+constexpr uint32_t kOffsetSalt = 0x028FA9CB;
+
+uint32_t mix_place(int x, int y, uint32_t salt) {
+    uint32_t mixed = uint32_t(x) * 0x9E3779B1 ^ uint32_t(y) * 0x85EBCA77 ^ salt;
+    mixed = (mixed ^ mixed >> 15) * 0x2C1B3C6D;
+    mixed = (mixed ^ mixed >> 12) * 0x297A2D39;
+    return mixed ^ mixed >> 15;
+}
+
+uint32_t repeated_pixel(const ArtPack::Material& material, int64_t x, int64_t y) {
+    const auto wrap = [](int64_t value, int size) { return size_t((value % size + size) % size); };
+    return material
+        .pixels[wrap(y, material.height) * size_t(material.width) + wrap(x, material.width)];
+}
+
+// Along one axis a pixel lies between the middles of two cells of a randomised material.
+struct Between {
+    int first;
+    float second_share;  // 0 or 1, but for a soft seam halfway
+};
+
+Between between_cells(int place, float cell_size) {
+    const float in_cells = (float(place) + 0.5f) / cell_size - 0.5f;
+    const float first = std::floor(in_cells);
+    const float t = std::clamp((in_cells - first - 0.3f) / 0.4f, 0.f, 1.f);
+    return {int(first), (3 - 2 * t) * t * t};
+}
+
+}  // namespace
+
+ArtPack::Entry ArtPack::find(const uint8_t* pattern, const uint8_t* tile_palette) const {
+    if (tiles.empty()) return {};
+    auto found = tiles.find(tile_key(pattern, tile_palette));
+    if (found == tiles.end()) found = tiles.find(pattern_key(pattern));
+    if (found == tiles.end()) return {};
+    const Tile& tile = found->second;
+    if (tile.kind == Tile::kMaterial) return {.material = &materials[tile.index]};
+    return {.pixels = &pixels[tile.index], .variants = int32_t(tile.count)};
+}
+
+int ArtPack::variant(const Entry& entry, int world_x, int world_y) const {
+    if (!entry.pixels || entry.variants <= 1) return 0;
+    const int side = 8 * scale;
+    return int(mix_place(world_x / side, world_y / side, kVariantSalt) % uint32_t(entry.variants));
+}
+
+uint32_t ArtPack::pixel(const Entry& entry, int x, int y, int world_x, int world_y) const {
+    if (entry.material) return sample(*entry.material, world_x, world_y);
+    if (!entry.pixels) return 0;
+    const int side = 8 * scale;
+    return entry.pixels[x + (y + variant(entry, world_x, world_y) * side) * side];
+}
+
+// Every cell of a randomised material shows the texture from a place of its own. Where cells meet,
+// chance decides for each pixel whose it is, which hides the seam without mixing new colours.
+uint32_t ArtPack::sample(const Material& material, int x, int y) const {
+    if (!material.randomised) return repeated_pixel(material, x, y);
+    const float cell_size = float(scale * material.cell);
+    const Between across = between_cells(x, cell_size);
+    const Between down = between_cells(y, cell_size);
+    const float sx = across.second_share;
+    const float sy = down.second_share;
+    const float chance = float(mix_place(x, y, kNeighbourSalt) & 0xFFFF) / 65536;
+
+    const float up_to_first = (1 - sx) * (1 - sy);
+    const float up_to_second = up_to_first + sx * (1 - sy);
+    const float up_to_third = up_to_second + (1 - sx) * sy;
+    const int corner = (chance >= up_to_first) + (chance >= up_to_second) + (chance >= up_to_third);
+    const uint32_t offset =
+        mix_place(across.first + corner % 2, down.first + corner / 2, kOffsetSalt);
+    return repeated_pixel(material, int64_t{x} + offset % uint32_t(material.width),
+                          int64_t{y} + (offset >> 16) % uint32_t(material.height));
+}
+
+uint32_t ArtPack::colour(uint8_t console_colour) const {
+    return has_palette ? palette[console_colour & 0x3F] & 0xFFFFFF : console_rgb(console_colour);
+}
+
+const ArtPack::Backdrop* ArtPack::backdrop(int colour, int level) const {
+    const Backdrop* of_any_level = nullptr;
+    for (const Backdrop& record : backdrops) {
+        if (record.title_only || record.colour != (colour & 0x3F)) continue;
+        if (record.level == level) return &record;
+        if (record.level == 0 && !of_any_level) of_any_level = &record;
+    }
+    return of_any_level;
+}
+
+const ArtPack::Backdrop* ArtPack::backdrop_of_level(int colour, int level) const {
+    const Backdrop* found = backdrop(colour, level);
+    return found && found->level == level ? found : nullptr;
+}
+
+const ArtPack::Backdrop* ArtPack::flagged_backdrop(int colour, int level) const {
+    for (const Backdrop& record : backdrops) {
+        if (record.title_only && record.colour == (colour & 0x3F) && record.level == level)
+            return &record;
+    }
+    return nullptr;
+}
+
+uint32_t console_rgb(uint8_t colour) {
+    return game::console_colour(colour) >> 8;
+}
+
+uint32_t cram_colour(const ArtPack* pack, uint8_t colour) {
+    return pack ? pack->colour(colour) : console_rgb(colour);
+}
+
+}  // namespace render

@@ -1,0 +1,25 @@
+// tile_keys.h: the numbers by which an art pack knows the console's tiles.
+//
+// The generator writes them into packs and the scene builder looks for them, so they must never
+// change: stored packs depend on every bit.
+#pragma once
+
+#include <cstdint>
+
+namespace render {
+
+constexpr uint64_t kKeyStart = 0x14650FB0739D0383;
+
+// One step of the hash (FNV-1a's), which also serves other keys of the picture.
+constexpr uint64_t fold_key(uint64_t key, uint64_t value) {
+    return (key ^ value) * 0x100000001B3;
+}
+
+// `pattern` is a tile's 32 bytes, `palette` the 16 console colours that it is drawn with. Colours
+// that the tile doesn't use don't count.
+uint64_t tile_key(const uint8_t* pattern, const uint8_t* palette);
+
+// The tile in whatever colours.
+uint64_t pattern_key(const uint8_t* pattern);
+
+}  // namespace render
