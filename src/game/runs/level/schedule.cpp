@@ -76,9 +76,9 @@ int dealt_level(uint32_t seed, int n, const std::vector<int>& deck) {
 
 std::vector<int> levels_around(Schedule run, int n) {
     std::vector<int> levels;
-    for (const int near : {n - 2, n - 1, n + 1, n + 2}) {
-        if (near < 0 || interlude_or_vertical(run, near)) continue;
-        levels.push_back(castle_stage(run, near) ? level::kCastle : stage_level(run.seed, near));
+    for (const int other : {n - 2, n - 1, n + 1, n + 2}) {
+        if (other < 0 || interlude_or_vertical(run, other)) continue;
+        levels.push_back(castle_stage(run, other) ? level::kCastle : stage_level(run.seed, other));
     }
     return levels;
 }
