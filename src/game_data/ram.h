@@ -19,15 +19,22 @@ inline constexpr uint16_t kLives = 0xC025;
 inline constexpr uint16_t kMoney = 0xC030;  // 3 bytes BCD, lowest first
 inline constexpr uint16_t kFrameCounter = 0xC038;
 inline constexpr uint16_t kBracelet = 0xC04D;  // not 0: the hero owns it
+inline constexpr uint16_t kInvincible = 0xC054;  // 1 and 2: the hero flashes
 inline constexpr uint16_t kContinueMarker = 0xC057;
 inline constexpr uint16_t kListTable = 0xC061;  // word: address of a word for each screen
 inline constexpr uint16_t kNoEarlyWork = 0xC066;
 inline constexpr uint16_t kGameOverCount = 0xC07F;
+inline constexpr uint16_t kLevelShape = 0xC080;
+inline constexpr uint16_t kLevelBank = 0xC081;  // of its screens
+inline constexpr uint16_t kBlockTable = 0xC087;  // word: address in bank 5
 inline constexpr uint16_t kLoader = 0xC089;      // word: the enemy loader in use
 inline constexpr uint16_t kScreenByte = 0xC08D;  // bit 7: load this screen's enemies now
 inline constexpr uint16_t kListXOffset = 0xC091;
 inline constexpr uint16_t kStoryPointer = 0xC094;  // where the ending's text has scrolled to
 inline constexpr uint16_t kLastColumn = 0xC0A0;    // of the level's screens
+inline constexpr uint16_t kRowTable = 0xC0A3;  // word: the lists of screens, row by row
+inline constexpr uint16_t kLastRow = 0xC0A5;
+inline constexpr uint16_t kColumnTable = 0xC0A8;  // word: the same, column by column
 inline constexpr uint16_t kScrollStep = 0xC0AB;    // word: 1/256 pixels a frame
 inline constexpr uint16_t kToColumn =
     0xC0AD;                                   // word: 1/256 pixels to the next tile column, 11 bits
@@ -40,6 +47,8 @@ inline constexpr uint16_t kWalkerYOffset = 0xC0BD;
 inline constexpr uint16_t kScrollY = 0xC0BE;  // pixels
 inline constexpr uint16_t kScreenRow = 0xC0C4;
 inline constexpr uint16_t kCameraFlags = 0xC0C9;  // see CameraFlag
+inline constexpr uint16_t kObjectCount = 0xC0F8;
+inline constexpr uint16_t kObjectTable = 0xC0F9;  // word: mostly kObjects
 inline constexpr uint16_t kTitleCount = 0xC103;
 inline constexpr uint16_t kSoundRequest = 0xC110;   // where the game asks its driver for a sound
 inline constexpr uint16_t kSoundPriority = 0xC113;  // of the effect that is playing
@@ -61,9 +70,16 @@ inline constexpr uint16_t kHeroState = 0xC31A;
 inline constexpr uint16_t kEnemySlots = 0xC3C0;     // the objects from the seventh on
 inline constexpr uint16_t kNameTableCopy = 0xC800;  // 28 rows of 32 words
 inline constexpr uint16_t kEndingScene = 0xD800;
+inline constexpr uint16_t kBrokenBlocks = 0xD900;  // a list of 32 bytes for each of a castle's rooms
 
 // Where the camera may go.
-enum CameraFlag : uint8_t { kGoesLeft = 0x04, kGoesRight = 0x08 };
+enum CameraFlag : uint8_t {
+    kGoesDown = 0x01,
+    kGoesLeft = 0x04,
+    kGoesRight = 0x08,
+    kCrashed = 0x40,    // the hero has lost what he rode, and falls
+    kChangesRow = 0x80  // the picture rolls on to another row of screens
+};
 
 // From kLevelStart on the game is being played: rewind and the run timer work.
 enum Mode : uint8_t {

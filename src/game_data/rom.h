@@ -37,6 +37,7 @@ inline constexpr uint32_t kHeroIconTiles = 0x17191;
 inline constexpr uint32_t kTrapTilesBank = 0x1C000;
 inline constexpr uint32_t kCrownTiles = 0x1C449;
 inline constexpr uint32_t kMoneyBagTiles = 0x1D349;
+inline constexpr uint32_t kRiddenBikeTiles = 0x1D429;
 inline constexpr uint32_t kGhostTiles = 0x1EFC9;
 inline constexpr uint32_t kFoodTiles = 0x1F0A9;
 inline constexpr uint32_t kPlayPalette = 0x1FC9E;

@@ -24,6 +24,7 @@ void follow_level(BuildContext& build) {
     memory.prev_valid = true;
 
     build.tracker.dive_across = build.options.boat_dive_width;
+    build.tracker.update(build.machine, build.record);
 }
 
 }  // namespace render

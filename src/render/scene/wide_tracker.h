@@ -29,6 +29,11 @@ namespace render {
 // How far back the tracker and the builder can follow a rewind.
 constexpr uint32_t kHistoryFrames = 1440;
 
+// The order of two frame numbers, also across the counter's wrap.
+constexpr bool is_before(uint32_t frame, uint32_t other) {
+    return int32_t(frame - other) < 0;
+}
+
 // Copies share the maps and the history, and so must stay on one thread.
 struct WideTracker {
     static constexpr uint64_t kNoKey = ~uint64_t{0};
@@ -68,8 +73,8 @@ struct WideTracker {
         std::shared_ptr<LevelMap> map;
         int32_t screens = 0;
     };
-    uint64_t key = kNoKey;  // of the level that the maps were made for
-    bool held = false;      // another level is announced, but a message or the shop is still up
+    uint64_t key = kNoKey;        // of the level that the maps were made for
+    bool held = false;            // another level is announced, but a message is still up
     std::vector<Candidate> maps;  // those of most screens first
     size_t current = 0;           // `map` among them
     int32_t recheck = 0;          // frames since the others were last tried

@@ -1,0 +1,124 @@
+// The water below a boat's way. Wherever the boat sinks, the game leads the hero into the same few
+// screens, so no list tells where they lie: the map makes room for them when the dive begins.
+
+#include <algorithm>
+
+#include "render/scene/tracking/following.h"
+
+namespace render::tracking {
+
+namespace {
+
+namespace ram = game::ram;
+
+constexpr int kBoatLevels[] = {5, 9};
+constexpr int kGamesDiveAcross = 3;  // screens; a made stage may have more
+constexpr int kMostWidening = 2 * kScreenTileColumns;
+constexpr int kDeepestMap = 64 * kScreenTileRows;  // a dive that never ends must not fill memory
+
+bool has_lower_row(const LevelMap& map) {
+    return map.height >= 2 * kScreenTileRows;
+}
+
+void grow_downward(Following& f) {
+    WideTracker& tracker = f.tracker;
+    const bool part_of_a_row = f.table.fine_y() != 0 && !rules().dive_row_old;
+    const int bottom = tracker.row + kScreenTileRows + part_of_a_row;
+    if (bottom <= tracker.map->height || bottom > kDeepestMap) return;
+    const int height = (bottom + kScreenTileRows - 1) / kScreenTileRows * kScreenTileRows;
+    use_map(tracker, tracker.current, resized(*tracker.map, tracker.map->width, height));
+}
+
+// After loading a state in mid-dive: the screen is found at the very start of the dive's row.
+bool found_afresh_in_dive(const Following& f) {
+    const WideTracker& tracker = f.tracker;
+    const int level = f.ram(ram::kLevel);
+    return !f.was_locked && (level == kBoatLevels[0] || level == kBoatLevels[1]) &&
+           f.ram(ram::kScreenRow) != 0 && !(f.ram(ram::kCameraFlags) & ram::kChangesRow) &&
+           has_lower_row(*tracker.map) && tracker.row >= kScreenTileRows &&
+           tracker.col < kScreenTileColumns && tracker.map->width >= kScreenTileColumns;
+}
+
+// The two words of the block that the first screen has most often in this row of tiles.
+std::array<uint16_t, 2> commonest_pair(const LevelMap& map, int y) {
+    std::array<std::array<uint16_t, 2>, kScreenTileColumns / 2> pairs;
+    for (size_t i = 0; i < pairs.size(); i++)
+        pairs[i] = {map.at(int(2 * i), y), map.at(int(2 * i + 1), y)};
+    const auto count = [&](const auto& pair) {
+        return std::count(pairs.begin(), pairs.end(), pair);
+    };
+    return *std::max_element(pairs.begin(), pairs.end(),
+                             [&](const auto& a, const auto& b) { return count(a) < count(b); });
+}
+
+void lay_open_water_on_the_left(Following& f) {
+    WideTracker& tracker = f.tracker;
+    const LevelMap& old = *tracker.map;
+    const int added = kScreenTileColumns - tracker.col;
+    const std::shared_ptr<LevelMap> map = resized(old, old.width + added, old.height, added);
+    LevelMap::Cells base = *map->base;
+    for (int y = 0; y < map->height; y++) {
+        const std::array<uint16_t, 2> pair = commonest_pair(old, y);
+        for (int x = 0; x < added; x++)
+            map->cells[map->index(x, y)] = base[map->index(x, y)] = pair[(added - x) % 2];
+    }
+    map->base = std::make_shared<const LevelMap::Cells>(std::move(base));
+    use_map(tracker, tracker.current, map);
+    tracker.col += added;
+    tracker.cam_x += added * kTileSize;
+    trace(
+        "wide: frame %u: found afresh in a dive's row: %d columns of open water laid on the left\n",
+        f.frame, added);
+}
+
+// The map's column for the dive's first: its screen of the game's column comes under the camera.
+int dive_left(const Following& f, int dive_width) {
+    const WideTracker& tracker = f.tracker;
+    const int camera_in_dive = rules().dive_left_old ? f.table.left_column() : game_column(f);
+    const int left = tracker.col - camera_in_dive;
+    return rules().river_end_old ? std::min(left, tracker.map->width - dive_width) : left;
+}
+
+// Only cells that are still unknown are filled: what the map has is what the player has seen.
+void lay_dive_across(Following& f) {
+    WideTracker& tracker = f.tracker;
+    tracker.dive_key = tracker.key;
+    int screens = 0;
+    const std::shared_ptr<LevelMap> dive = make_level_map(
+        f.level, ScreenList::Second, &screens, std::max(tracker.dive_across, kGamesDiveAcross));
+    const int left = dive_left(f, dive->width);
+
+    const int widening = std::min(left + dive->width - tracker.map->width, kMostWidening);
+    if (widening > 0 && !rules().boat_end_old) {
+        use_map(tracker, tracker.current,
+                resized(*tracker.map, tracker.map->width + widening, tracker.map->height));
+    }
+    LevelMap& map = *tracker.map;
+    LevelMap::Cells base = *map.base;
+    for (int y = 0; y < dive->height; y++) {
+        for (int x = 0; x < dive->width; x++) {
+            if (map.at(left + x, y) == kUnknownCell && map.put(left + x, y, dive->at(x, y)))
+                base[map.index(left + x, y)] = dive->at(x, y);
+        }
+    }
+    map.base = std::make_shared<const LevelMap::Cells>(std::move(base));
+    map.edits++;
+    if (tracker.dive_across > kGamesDiveAcross) tracker.dive_serial = map.serial;
+    trace("wide: frame %u: dive laid %d across: %d screens (%dx%d) into %dx%d at %d\n", f.frame,
+          tracker.dive_across, screens, dive->width, dive->height, map.width, map.height,
+          (tracker.cam_x + kTileSize - 1) / kTileSize);
+}
+
+}  // namespace
+
+void make_room_for_dive(Following& f) {
+    const WideTracker& tracker = f.tracker;
+    if (tracker.single) return;
+    if (f.found_by == FoundBy::TopRow) grow_downward(f);
+    if (!rules().dive_load_old && found_afresh_in_dive(f)) lay_open_water_on_the_left(f);
+    if ((f.ram(ram::kCameraFlags) & ram::kChangesRow) && f.level.across > kGamesDiveAcross &&
+        has_lower_row(*tracker.map) && tracker.dive_key != tracker.key)
+        lay_dive_across(f);
+}
+
+}  // namespace render::tracking

@@ -1,0 +1,165 @@
+// One frame of following: which level, where in it, and what has changed there.
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+#include "render/scene/tracking/following.h"
+
+namespace render {
+
+namespace tracking {
+
+namespace {
+
+namespace ram = game::ram;
+using game::video::kTableHeight;
+
+constexpr int kFastestScroll = 15;         // pixels a frame; more is a cut to another picture
+constexpr uint32_t kLongestAgeingGap = 8;  // frames; a longer gap counts as one frame
+constexpr uint32_t kLongestPredictedGap = 15;
+constexpr int kSettledFrames = 60;  // until then a blank screen is taken for a level being loaded
+
+struct Scrolled {
+    int x;  // of the camera
+    int y;
+    int furthest() const { return std::max(std::abs(x), std::abs(y)); }
+};
+
+Scrolled scrolled_since_placing(const WideTracker& tracker, const NameTable& table) {
+    int down = table.v - tracker.last_v;
+    if (down < -kTableHeight / 2) down += kTableHeight;
+    if (down >= kTableHeight / 2) down -= kTableHeight;
+    return {-int8_t(table.h - tracker.last_h), down};
+}
+
+// A message box, the way back from it and the ending's text cover too much of the level for a
+// match.
+bool level_is_covered(const sms::Machine& machine) {
+    const uint8_t mode = ram::mode(machine);
+    return mode == ram::kMessage || mode == ram::kReturn ||
+           (ram::read(machine, ram::kMode) == ram::kEnding &&
+            (ram::read(machine, ram::kEndingScene) & 1));
+}
+
+void note_placing(WideTracker& tracker, const NameTable& table) {
+    tracker.last_h = table.h;
+    tracker.last_v = table.v;
+    tracker.locked = true;
+    tracker.located = true;
+}
+
+void follow_scroll(WideTracker& tracker, const NameTable& table) {
+    const Scrolled by = scrolled_since_placing(tracker, table);
+    if (by.furthest() > 0 && by.furthest() <= kFastestScroll) {
+        tracker.cam_x += by.x;
+        tracker.cam_y += by.y;
+        tracker.col = (tracker.cam_x - table.fine_x()) / kTileSize;
+        tracker.row = (tracker.cam_y - table.fine_y()) / kTileSize;
+    }
+    note_placing(tracker, table);
+}
+
+std::optional<Prediction> predict(const WideTracker& tracker, const NameTable& table, int frames) {
+    if (!tracker.locked || rules().no_predict >= 2) return {};
+    if (rules().gap_predict_old) frames = 1;
+    const Scrolled by = scrolled_since_placing(tracker, table);
+    if (by.furthest() > std::min(kTableHeight / 2 - 1, kFastestScroll * frames)) return {};
+    const int x = tracker.cam_x + by.x;
+    const int y = tracker.cam_y + by.y;
+    const Place place{(x - table.fine_x()) >> 3, (y - table.fine_y()) >> 3};  // rounding down
+    return Prediction{x, y, place, by.furthest() > kFastestScroll};
+}
+
+void count_snap(const Following& f, int old_x, int old_y) {
+    f.tracker.snaps++;
+    if (!rules().snap_debug) return;
+    std::fprintf(stderr,
+                 "snap: frame %u level %d state %02x: camera %d,%d -> %d,%d, the scroll says %d,%d "
+                 "(score %.3f)\n",
+                 f.frame, f.ram(ram::kLevel), f.ram(ram::kMode), old_x, old_y, f.tracker.cam_x,
+                 f.tracker.cam_y, f.prediction->cam_x, f.prediction->cam_y, double(f.match.score));
+}
+
+void place_screen(Following& f, bool same_map) {
+    WideTracker& tracker = f.tracker;
+    const int old_x = tracker.cam_x;
+    const int old_y = tracker.cam_y;
+    tracker.col = f.match.place.x;
+    tracker.row = f.match.place.y;
+    tracker.cam_x = tracker.col * kTileSize + f.table.fine_x();
+    tracker.cam_y = tracker.row * kTileSize + f.table.fine_y();
+    note_placing(tracker, f.table);
+    if (same_map && f.prediction && f.prediction->place != f.match.place)
+        count_snap(f, old_x, old_y);
+}
+
+// A screen that hasn't scrolled is still where it was, whatever has been drawn over it.
+void lose_screen(const Following& f) {
+    WideTracker& tracker = f.tracker;
+    const bool stands = f.table.h == tracker.last_h && f.table.v == tracker.last_v;
+    tracker.locked = tracker.locked && stands && f.mode != ram::kLevelLeft;
+    tracker.located = tracker.locked;
+}
+
+void match_screen(Following& f, int frames) {
+    WideTracker& tracker = f.tracker;
+    const bool loading = tracker.steady < kSettledFrames || f.mode == ram::kLevelLeft;
+    if (loading && !f.window.has_features()) {
+        tracker.locked = false;
+        return;
+    }
+    const uint64_t serial = tracker.map->serial;
+    f.prediction = predict(tracker, f.table, frames);
+    search_screen(f);
+    try_other_maps(f);
+    tracker.score = f.match.score;
+    if (!f.match.found()) return lose_screen(f);
+
+    place_screen(f, tracker.map->serial == serial);
+    make_room_for_dive(f);
+    keep_map_current(f);
+}
+
+void follow_frame(WideTracker& tracker, const sms::Machine& machine,
+                  const sms::FrameRecord& record) {
+    const uint32_t gap = tracker.followed ? record.frame - tracker.last_frame : 1;
+    const int frames_passed = gap <= kLongestAgeingGap ? int(gap) : 1;
+    tracker.last_frame = record.frame;
+    tracker.followed = true;
+    tracker.located = false;
+
+    note_drawn_block(tracker, machine, frames_passed);
+    const LevelParameters level = read_level(tracker, machine);
+    keep_maps(tracker, machine, level);
+    if (!tracker.map) return;
+
+    const uint8_t mode = ram::mode(machine);
+    if (mode == ram::kLevelStart) {
+        tracker.steady = 0;
+        tracker.locked = false;
+        return;
+    }
+    tracker.steady = std::min(tracker.steady + frames_passed, WideTracker::kLongSteady);
+    if (mode == ram::kLevelLeft && !tracker.locked) return;
+
+    const NameTable table(record);
+    if (tracker.locked && level_is_covered(machine)) return follow_scroll(tracker, table);
+    if (!table.display_on) {
+        tracker.located = tracker.locked;
+        return;
+    }
+    const Window window(table);
+    Following following{tracker, machine, record.frame, mode, level, table, window};
+    match_screen(following, gap >= 1 && gap <= kLongestPredictedGap ? int(gap) : 1);
+}
+
+}  // namespace
+
+}  // namespace tracking
+
+void WideTracker::follow(const sms::Machine& machine, const sms::FrameRecord& record) {
+    tracking::follow_frame(*this, machine, record);
+}
+
+}  // namespace render

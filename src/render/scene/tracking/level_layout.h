@@ -1,0 +1,65 @@
+// level_layout.h: from the level's layout in the ROM to a map.
+//
+// A level has two lists of its packed screens, the first row by row and the second column by
+// column. Neither tells its own length, and either may know screens that the other lacks. So a
+// list is read one screen further than the game's counts say, and what doesn't unpack is left out.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "game_data/packed_screen.h"
+#include "render/scene/level_map.h"
+
+namespace render::tracking {
+
+// The ROM as the game sees it with one bank switched in. Past its end every byte is 0xFF.
+struct RomView {
+    std::span<const uint8_t> bytes;
+    int bank = 0;
+
+    uint8_t byte(uint16_t address) const;
+    uint16_t word(uint16_t address) const;
+    uint16_t entry(uint16_t table, int index) const { return word(uint16_t(table + 2 * index)); }
+};
+
+// Top left, top right, bottom left, bottom right.
+using BlockWords = std::array<uint16_t, 4>;
+
+// What the game's RAM tells of the level being played.
+struct LevelParameters {
+    std::span<const uint8_t> rom;
+    int bank = 0;  // of the lists and the screens
+    uint16_t block_table = 0;
+    uint16_t first = 0;  // addresses of the two lists
+    uint16_t second = 0;
+    bool single = false;  // one grid of rooms, all in the first list
+    int across = 0;       // screens
+    int down = 1;
+    int rows = 1;   // of the first list; more than `down` where a pot leads below the level
+    int extra = 0;  // screen columns by which the rows from `down` on are set in
+
+    RomView screens() const { return {rom, bank}; }
+    uint16_t block_address(int block) const;
+    BlockWords block_at(uint16_t address) const;
+};
+
+enum class ScreenList { First, Second };
+
+// Returns how many blocks the codes gave, stored or not: a screen has exactly game::kScreenBlocks.
+int decode_screen(const RomView& rom, uint16_t address, game::Screen& blocks);
+
+// Always a new map, with `base` set. *screens is the number of screens laid into it, maybe 0.
+std::shared_ptr<LevelMap> make_level_map(const LevelParameters& level, ScreenList list,
+                                         int* screens, int across);
+
+// True when the map has changed.
+bool put_block(LevelMap& map, int x, int y, const BlockWords& words);
+
+// A map of another size and serial, with the cells and the base of `old` at (left, top).
+std::shared_ptr<LevelMap> resized(const LevelMap& old, int width, int height, int left = 0,
+                                  int top = 0);
+
+}  // namespace render::tracking

@@ -1,0 +1,137 @@
+// The maps of the level being played: read what the game says of it, and make them anew when that
+// changes. It also changes in mid-level, so a screen that is being followed keeps its map until
+// one of the new ones has proved better (candidates.cpp).
+
+#include <algorithm>
+
+#include "game_data/levels.h"
+#include "render/scene/tracking/following.h"
+
+namespace render::tracking {
+
+namespace {
+
+namespace ram = game::ram;
+
+constexpr uint8_t kNotTold = 0xFF;
+constexpr int kMostScreens = 64;
+constexpr int kPotLevel = 3;
+constexpr int kFurthestPotColumn = 7;
+
+// Where the game doesn't tell a level's width, it is as wide as the camera has come.
+int screens_across(WideTracker& tracker, const sms::Machine& machine) {
+    const uint8_t told = ram::read(machine, ram::kLastColumn);
+    if (told != kNotTold) return told;
+    const int level = ram::read(machine, ram::kLevel);
+    if (tracker.across_level != level) tracker.across_seen = 0;
+    tracker.across_level = level;
+    const uint8_t column = ram::read(machine, ram::kScreenColumn);
+    if (column != kNotTold) tracker.across_seen = std::max(tracker.across_seen, column + 1);
+    return tracker.across_seen;
+}
+
+// A pot leads into a row below the level, which only the second list puts in its column.
+void add_row_below_pot(LevelParameters& level, const sms::Machine& machine) {
+    const RomView rom = level.screens();
+    const uint16_t row_below = rom.entry(level.first, level.down);
+    int column = 1;
+    while (column <= kFurthestPotColumn && rom.entry(level.second, column) != row_below) column++;
+    if (column > kFurthestPotColumn) return;
+
+    const int row = ram::read(machine, ram::kScreenRow);
+    const bool going_down =
+        ram::read(machine, ram::kCameraFlags) & (ram::kChangesRow | ram::kGoesDown);
+    level.rows = std::min(row + (going_down ? 2 : 1), kMostScreens);
+    if (row < level.down && going_down) level.extra = column;
+}
+
+bool has_layout(const LevelParameters& level) {
+    return level.across > 0 && level.across * level.down <= kMostScreens && level.first >= 0x8000 &&
+           level.first < 0xC000;
+}
+
+uint64_t level_key(const LevelParameters& level, int number) {
+    const auto at = [](int value, int shift) { return uint64_t(value) << shift; };
+    return at(level.bank, 0) | at(level.first, 8) | at(level.second, 24) | at(level.across, 40) |
+           at(level.down, 46) | at(number, 52) |
+           (at(level.block_table, 56) ^ at(level.rows, 60) ^ at(level.extra, 62));
+}
+
+void add_candidate(WideTracker& tracker, const LevelParameters& level, ScreenList list,
+                   int number) {
+    int screens = 0;
+    const std::shared_ptr<LevelMap> map = make_level_map(level, list, &screens, level.across);
+    map->edits = tracker.map ? tracker.map->edits + 1 : 1;
+    trace("wide: level %d bank %d first %04x second %04x across %d down %d: %d screens (%dx%d)\n",
+          number, level.bank, level.first, level.second, level.across, level.down, screens,
+          map->width, map->height);
+    if (screens > 0) tracker.maps.push_back({map, screens});
+}
+
+void make_maps(WideTracker& tracker, const LevelParameters& level, int number) {
+    std::vector<WideTracker::Candidate>& maps = tracker.maps;
+    maps.clear();
+    add_candidate(tracker, level, ScreenList::First, number);
+    if (!level.single && level.first != level.second)
+        add_candidate(tracker, level, ScreenList::Second, number);
+    if (maps.size() == 2 && maps[1].screens > maps[0].screens) std::swap(maps[0], maps[1]);
+
+    tracker.locked = tracker.locked && tracker.map;
+    tracker.kept_old = false;
+    if (!tracker.locked) {
+        tracker.map = maps.empty() ? nullptr : maps[0].map;
+    } else if (tracker.map->serial == tracker.dive_serial) {  // no list knows all of it
+        maps.insert(maps.begin(), {tracker.map, maps.empty() ? 1 : maps[0].screens + 1});
+    } else {
+        maps.insert(maps.begin(), {tracker.map, 0});
+        tracker.kept_old = true;
+    }
+    tracker.current = 0;
+    tracker.recheck = 0;
+}
+
+}  // namespace
+
+LevelParameters read_level(WideTracker& tracker, const sms::Machine& machine) {
+    const int number = ram::read(machine, ram::kLevel);
+    const int banks = std::max(1, int(machine.rom.size() / sms::kRomBankSize));
+    const int down = ram::read(machine, ram::kLastRow);
+    LevelParameters level{
+        .rom = machine.rom,
+        .bank = ram::read(machine, ram::kLevelBank) % banks,
+        .block_table = ram::read_word(machine, ram::kBlockTable),
+        .first = ram::read_word(machine, ram::kRowTable),
+        .second = ram::read_word(machine, ram::kColumnTable),
+        .single = down != 0 && (number == game::level::kCastle || number == game::level::kFinale),
+        .across = screens_across(tracker, machine),
+        .down = std::max(down, 1),
+        .rows = std::max(down, 1),
+    };
+    if (number == kPotLevel) add_row_below_pot(level, machine);
+    return level;
+}
+
+void keep_maps(WideTracker& tracker, const sms::Machine& machine, const LevelParameters& level) {
+    if (!has_layout(level)) {
+        tracker.key = WideTracker::kNoKey;
+        tracker.map = nullptr;
+        return;
+    }
+    const int number = ram::read(machine, ram::kLevel);
+    const uint64_t key = level_key(level, number);
+    const uint8_t mode = ram::mode(machine);
+    tracker.single = level.single;
+    tracker.held = key != tracker.key && (mode == ram::kMessage || mode == ram::kReturn) &&
+                   tracker.locked && tracker.map;
+    if (key == tracker.key || tracker.held) return;
+    tracker.key = key;
+    make_maps(tracker, level, number);
+}
+
+void use_map(WideTracker& tracker, size_t candidate, std::shared_ptr<LevelMap> map) {
+    tracker.maps[candidate].map = map;
+    tracker.map = std::move(map);
+    tracker.current = candidate;
+}
+
+}  // namespace render::tracking

@@ -1,0 +1,102 @@
+// window.h: the screen's name-table words, and how well they fit a place in a map.
+//
+// The window begins with the tile in the screen's top left corner. Its first row and column are
+// not compared, and it ends one short of the screen: that is where the game draws as it scrolls.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "game_data/name_table.h"
+#include "render/scene/level_map.h"
+
+namespace render::tracking {
+
+constexpr float kFound = 0.85f;        // the score from which a place counts as the screen's
+constexpr float kSameScore = 0.0001f;  // scores nearer than this are equal
+
+// The name table as the middle of the picture shows it.
+class NameTable {
+  public:
+    explicit NameTable(const sms::FrameRecord& record);
+
+    uint16_t word(int column, int row) const;  // both wrap around
+
+    // The tile in the screen's top left corner, and how many of its pixels are scrolled out.
+    int left_column() const { return uint8_t(-h) / kTileSize; }
+    int top_row() const { return v / kTileSize; }
+    int fine_x() const { return uint8_t(-h) % kTileSize; }
+    int fine_y() const { return v % kTileSize; }
+
+    uint8_t h;  // the scroll registers
+    uint8_t v;
+    bool display_on;
+
+  private:
+    const uint8_t* vram_;
+    int address_;
+};
+
+struct Window {
+    static constexpr int kColumns = 31;
+    static constexpr int kRows = 23;
+
+    explicit Window(const NameTable& table);
+
+    static bool compares(int column, int row) {
+        return column >= 1 && column < kColumns && row >= 1 && row < kRows;
+    }
+    // False for a screen of nearly nothing but one word, which would fit anywhere.
+    bool has_features() const;
+
+    std::array<std::array<uint16_t, kColumns>, kRows> words;
+    uint16_t commonest = 0;
+    int most = 0;             // how often it stands among the compared cells
+    int coarse_features = 0;  // the other words among those of Step::Coarse
+    uint64_t key = 0;         // a hash of the compared cells
+};
+
+// The map's tile under the window's first cell.
+struct Place {
+    int x = 0;
+    int y = 0;
+    bool operator==(const Place&) const = default;
+};
+
+struct Match {
+    Place place;
+    float score = 0;
+    bool found() const { return score >= kFound; }
+};
+
+// Places from `first` to `last`, both included.
+struct Area {
+    Place first;
+    Place last;
+    static Area around(Place middle, int columns, int rows) {
+        return {{middle.x - columns, middle.y - rows}, {middle.x + columns, middle.y + rows}};
+    }
+};
+
+enum class Step { Fine = 1, Coarse = 3 };  // every cell, or every third of every third row
+
+// 0 to 1; or -1 as soon as it is clear that `need` can't be reached, with `strict`: not beaten.
+float score_at(const Window& window, const LevelMap& map, Place place, Step step = Step::Fine,
+               float need = 0, bool strict = false);
+
+// How many compared cells of one window row fit the map.
+int row_matches(const Window& window, const LevelMap& map, Place place, int row);
+
+// True when no compared row lies above or below the map.
+bool fits_height(const LevelMap& map, Place place);
+
+// The best place of an area. Of those within `same` of each other, the one nearest to `wanted`.
+Match best_in(const Window& window, const LevelMap& map, Area area, Place wanted,
+              float same = kSameScore);
+
+Match best_in_map(const Window& window, const LevelMap& map);
+
+// True when the window is found nowhere but around `place`.
+bool is_unique(const Window& window, const LevelMap& map, Place place);
+
+}  // namespace render::tracking
