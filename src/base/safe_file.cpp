@@ -1,19 +1,64 @@
 #include "base/safe_file.h"
 
-#include <filesystem>
-#include <system_error>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
-FILE* open_write_temp(const std::string& path) { return std::fopen((path + ".tmp").c_str(), "wb"); }
+#include <cerrno>
+#include <chrono>
+#include <thread>
 
-bool commit_write_temp(FILE* file, const std::string& path) {
-    const bool written = std::fflush(file) == 0 && std::ferror(file) == 0;
-    const bool closed = std::fclose(file) == 0;
-    const std::filesystem::path temporary = path + ".tmp";
-    std::error_code error;
-    if (written && closed) {
-        std::filesystem::rename(temporary, path, error);
-        if (!error) return true;
+namespace {
+
+// Another writer needs a moment. One that takes two seconds hangs, and mustn't make us hang too.
+constexpr int kLockTries = 400;
+constexpr std::chrono::milliseconds kLockPause{5};
+
+bool is_named(int descriptor, const std::string& path) {
+    struct stat opened, named;
+    return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
+           opened.st_dev == named.st_dev && opened.st_ino == named.st_ino;
+}
+
+// Leaves the file's contents alone: until we hold the lock they may be another writer's.
+int open_locked(const std::string& path) {
+    for (int tries = 0; tries < kLockTries; tries++) {
+        const int descriptor = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
+        if (descriptor < 0) return -1;
+        // A file system without locks fails in another way, and is written without one.
+        const bool taken = flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+        // The other writer may have moved this very file into place since we opened it.
+        if (!taken && is_named(descriptor, path)) return descriptor;
+        close(descriptor);
+        std::this_thread::sleep_for(kLockPause);
     }
-    std::filesystem::remove(temporary, error);
-    return false;
+    return -1;
+}
+
+// A file system that can't force anything has done all it can.
+bool force_to_disk(int descriptor) {
+    return fsync(descriptor) == 0 || errno == EINVAL || errno == ENOTSUP;
+}
+
+}  // namespace
+
+FILE* open_write_temp(const std::string& path) {
+    const int descriptor = open_locked(path + ".tmp");
+    if (descriptor < 0) return nullptr;
+    FILE* file = ftruncate(descriptor, 0) == 0 ? fdopen(descriptor, "wb") : nullptr;
+    if (!file) close(descriptor);
+    return file;
+}
+
+bool commit_write_temp(FILE* file, const std::string& path, ToDisk to_disk) {
+    const std::string temporary = path + ".tmp";
+    const bool written = std::fflush(file) == 0 && std::ferror(file) == 0 &&
+                         (to_disk != ToDisk::kForced || force_to_disk(fileno(file)));
+    const int lock = fcntl(fileno(file), F_DUPFD_CLOEXEC, 0);  // outlasts the closing
+    const bool closed = std::fclose(file) == 0;
+    const bool moved = written && closed && std::rename(temporary.c_str(), path.c_str()) == 0;
+    if (!moved) std::remove(temporary.c_str());
+    if (lock >= 0) close(lock);
+    return moved;
 }

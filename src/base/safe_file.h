@@ -11,9 +11,14 @@
 #include <cstdio>
 #include <string>
 
-// Opens `path` + ".tmp" for writing; null when it can't.
+// Opens `path` + ".tmp" for writing; null when it can't. The file stays locked up to the end of the
+// commit, so a second running program that writes the same path waits its turn.
 FILE* open_write_temp(const std::string& path);
+
+// kForced also waits until the bytes are on the disk itself, so that a power cut can't leave an
+// empty file in the old one's place. That may take long: not for the thread that shows the game.
+enum class ToDisk { kInTime, kForced };
 
 // Closes the file and moves it over `path`. True only when every byte reached the disk's file and
 // the move worked.
-bool commit_write_temp(FILE* file, const std::string& path);
+bool commit_write_temp(FILE* file, const std::string& path, ToDisk to_disk = ToDisk::kInTime);

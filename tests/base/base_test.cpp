@@ -1,15 +1,19 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <sstream>
 #include <string_view>
 
 #include "base/bytes.h"
 #include "base/crc32.h"
+#include "base/regions.h"
 #include "base/safe_file.h"
 #include "base/sha1.h"
+#include "support/temp_folder.h"
 
 namespace {
 
@@ -81,4 +85,58 @@ TEST(SafeFile, KeepsTheOldFileUntilTheNewOneIsWhole) {
     EXPECT_FALSE(std::filesystem::exists(folder / "taken.tmp"));
 
     EXPECT_EQ(open_write_temp(folder / "missing" / "state"), nullptr);
+}
+
+TEST(SafeFile, ASecondWriterThreadWaitsAndLeavesTheFirstOnesFileWhole) {
+    const TempFolder folder;
+    const std::string path = folder.path("state");
+    FILE* first = open_write_temp(path);
+    ASSERT_NE(first, nullptr);
+    std::fputs("the first one's", first);
+    std::fflush(first);
+
+    auto opened = std::async(std::launch::async, [&] { return open_write_temp(path); });
+    EXPECT_EQ(opened.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+    EXPECT_TRUE(commit_write_temp(first, path, ToDisk::kForced));
+
+    FILE* second = opened.get();
+    ASSERT_NE(second, nullptr);
+    std::fputs("second", second);
+    std::fflush(second);
+    EXPECT_EQ(content(path), "the first one's");
+    EXPECT_TRUE(commit_write_temp(second, path));
+    EXPECT_EQ(content(path), "second");
+}
+
+TEST(SafeFile, WhatAKilledWriterLeftIsDropped) {
+    const TempFolder folder;
+    folder.write("state.tmp", "half of a long state");
+    FILE* file = open_write_temp(folder.path("state"));
+    ASSERT_NE(file, nullptr);
+    std::fputs("new", file);
+    EXPECT_TRUE(commit_write_temp(file, folder.path("state")));
+    EXPECT_EQ(folder.read_text("state"), "new");
+}
+
+// Sizes and order as scipy.ndimage.label gives them.
+TEST(Regions, AreNumberedByTheirFirstCell) {
+    GridMask mask(5, 4);
+    mask.cells = {0, 0, 0, 1, 1,  //
+                  1, 0, 1, 0, 1,  //
+                  1, 0, 1, 0, 0,  //
+                  1, 1, 1, 0, 1};
+    const auto sizes = [](const GridRegions& regions) {
+        std::vector<int> sizes;
+        for (const auto& region : regions.list) sizes.push_back(region.size);
+        return sizes;
+    };
+    const GridRegions by_sides = label_regions(mask, Touching::kBySides);
+    EXPECT_EQ(sizes(by_sides), (std::vector{3, 7, 1}));
+    EXPECT_EQ(by_sides.largest(), 1);
+    EXPECT_EQ(by_sides.list[1].box, (GridBox{0, 1, 3, 4}));
+    EXPECT_EQ(sizes(label_regions(mask, Touching::kBySidesOrCorners)), (std::vector{10, 1}));
+
+    mask[{1, 3}] = 2;
+    EXPECT_EQ(sizes(label_regions(mask, Touching::kBySides)), (std::vector{3, 3, 3, 1, 1}));
+    EXPECT_EQ(label_regions(GridMask(0, 3), Touching::kBySides).largest(), GridRegions::kNone);
 }
