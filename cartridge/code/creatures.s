@@ -97,6 +97,7 @@
         routine walk
         call    asleep
         ret     c
+        call    settle
         ld      a, (ix + Y)
         add     a, (ix + HEIGHT)
         ld      e, a
@@ -124,16 +125,79 @@
         call    tile_at
         or      a
         jp      p, 3f
-2:      ld      a, (ix + FLAGS)
-        xor     1 << LEFT
-        ld      (ix + FLAGS), a
-3:      ld      de, 0x80
-        bit     LEFT, (ix + FLAGS)
-        jr      z, 4f
-        ld      de, -0x80
-4:      call    move_x
+2:      call    turn_round
+3:      ld      e, 0x80
+        call    move_ahead
         ld      (ix + MOTION), 0x30
         jp      meet_hero
+
+        routine move_ahead              ; by E / 256 pixels, the way it looks
+        ld      d, 0
+        bit     LEFT, (ix + FLAGS)
+        jp      z, move_x
+        dec     d
+        xor     a
+        sub     e
+        ld      e, a
+        jp      move_x
+
+; Turns a thing in the air that has something solid before it; in a castle also before a door.
+        routine turn_at_wall
+        ld      a, (ix + AWAY)
+        or      a
+        ret     nz
+        ld      a, (ix + X)
+        ld      c, 8
+        bit     LEFT, (ix + FLAGS)
+        jr      nz, 1f
+        add     a, (ix + WIDTH)
+        jr      c, 2f
+        ld      c, 0
+1:      ld      d, a
+        sub     c
+        cp      0xF8
+        jr      nc, 2f
+        ld      a, (ix + Y)
+        add     a, 8
+        ld      e, a
+        call    tile_at
+        jr      3f
+2:      ld      a, (level_flow)         ; the picture's edge
+3:      rla
+        ret     nc
+        label   turn_round
+        ld      a, (ix + FLAGS)
+        xor     1 << LEFT
+        ld      (ix + FLAGS), a
+        ret
+
+; Keeps a thing on the ground: made levels put some into it, and others above it.
+        routine settle
+        ld      a, (ix + X)
+        sub     8                       ; at the picture's edges the map isn't there yet
+        cp      0xE8
+        ret     nc
+        ld      a, (ix + AWAY)
+        or      (ix + AWAY_Y)
+        ret     nz
+        ld      a, (ix + Y)
+        add     a, (ix + HEIGHT)
+        cp      0xB8
+        ret     nc
+        call    tile_below
+        rla
+        jr      c, 1f
+        inc     (ix + Y)
+        ret
+1:      dec     e
+        call    tile_at
+        rla
+        ret     nc
+        ld      a, (ix + Y)             ; buried to the top it stays
+        or      a
+        ret     z
+        dec     (ix + Y)
+        ret
 
 ; The king walks up to the hero, again and again.
         routine rule
@@ -162,8 +226,10 @@
         ld      a, (ix + STATE)
         cp      3
         ret     c
-        ld      (ix + TYPE), 0x44       ; what he leaves ends the level
+        ld      (ix + TYPE), KIND_FOOD  ; what he leaves ends the level
         ld      (ix + FLAGS), 0
+        ld      (ix + DATA), 0
+        ld      (ix + FRAME + 1), 0
         ld      (ix + SAFE), 0
         ld      (ix + TIMER), 0
         ld      a, (ix + Y)
@@ -173,12 +239,17 @@
         ld      (ending_scene), a
         ret
 
-; Flies towards the left in waves.
+; Flies in waves. Between the walls of a castle or the shaft it goes to and fro.
         routine fly
         call    asleep
         ret     c
-        ld      de, -0xC0
-        call    move_x
+        ld      a, (level_flow)
+        and     0x80
+        ld      hl, in_shaft
+        or      (hl)
+        call    nz, turn_at_wall
+        ld      e, 0xC0
+        call    move_ahead
         inc     (ix + STATE)
         ld      de, 8
         bit     5, (ix + STATE)
@@ -215,26 +286,38 @@
 2:      ld      l, (ix + SPEED_Y)       ; in the air
         ld      h, (ix + SPEED_Y + 1)
         ld      de, 0x30
+        ld      a, h
+        cp      5                       ; any faster it would pass through planks
+        jr      z, 3f
         add     hl, de
-        ld      (ix + SPEED_Y), l
+3:      ld      (ix + SPEED_Y), l
         ld      (ix + SPEED_Y + 1), h
         ex      de, hl
         call    move_y
-        ld      de, 0xC0
-        bit     LEFT, (ix + FLAGS)
-        jr      z, 3f
-        ld      de, -0xC0
-3:      call    move_x
+        call    turn_at_wall
+        ld      e, 0xC0
+        call    move_ahead
         bit     7, (ix + SPEED_Y + 1)
-        jr      nz, 1b
+        jr      nz, 5f
         call    tile_below
         or      a
         jp      p, 4f
-        ld      a, e                    ; lands on top of that tile
-        and     0xF8
-        sub     (ix + HEIGHT)
+        ld      a, (scroll_y)           ; lands on top of that tile
+        add     a, e
+        and     7
+        neg
+        add     a, (ix + Y)
         ld      (ix + Y), a
         ld      (ix + STATE), 50
+        jr      1b
+5:      ld      a, (ix + X)             ; rising: a ceiling ends that
+        add     a, 8
+        ld      d, a
+        ld      e, (ix + Y)
+        call    tile_at
+        rla
+        jr      nc, 1b
+        ld      (ix + SPEED_Y + 1), 0
         jr      1b
 4:      ld      a, (ix + Y)
         cp      0xC0
@@ -491,18 +574,27 @@
         ld      (hl), a
         ret
 
-; What waits at the end of a level. The hero must stop there or press up: whoever runs past goes on.
+; What waits at the end of a level. The hero takes it by touching it without steering, or with up; or he
+; comes to rest anywhere beyond it. Only who keeps running doesn't end the level.
         routine level_end
+        ld      a, (in_shaft)           ; made shafts have such things on their ledges
+        or      a
+        jr      nz, 3f
+        ld      a, (level_wet)
+        or      a
+        call    z, settle
         call    touches_hero
-        ret     nc
         ld      a, (held_1)
+        jr      nc, 4f
         bit     0, a
         jr      nz, 1f
         and     0x0C
         ret     nz
-        ld      a, (hero_on_ground)
-        or      a
-        ret     z
+        jr      1f
+4:      and     0x0C
+        ret     nz
+        call    rests_beyond
+        ret     nc
 1:      ld      a, (ix + DATA)          ; somebody may have something to say first
         dec     a
         cp      LAST_MESSAGE
@@ -510,9 +602,29 @@
         jr      nc, 2f
         ld      hl, after_message
         ld      (hl), 4
+        ld      hl, 1                   ; with scene_ended: the program shows it as a cut scene
+        ld      (scene_started), hl
         jp      open_message
-2:      set     GONE, (ix + FLAGS)
-        jp      finish_level
+2:      call    finish_level
+3:      set     GONE, (ix + FLAGS)
+        ret
+
+        routine rests_beyond            ; carry: the hero has passed the object, and stopped
+        ld      hl, (objects + SPEED_X)
+        ld      a, (level_flow)
+        ld      c, a
+        and     0x80                    ; a castle's room has no direction
+        or      h
+        or      l
+        or      (ix + AWAY)
+        or      (ix + AWAY_Y)
+        ret     nz
+        ld      a, (objects + X)
+        cp      (ix + X)
+        bit     3, c
+        ret     nz
+        ccf
+        ret
 
 ; The loader. Once a frame; it does something when enemy_screen has bit 7 set: the list of that screen
 ; goes into free enemy slots, one screen to the right or left of the picture.

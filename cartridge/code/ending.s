@@ -14,10 +14,16 @@
         ld      (story_pointer), hl
         ld      a, 0x87
         ld      (sound_request), a
+        call    clear_objects
         xor     a
         call    walk_through_room
+        ld      iy, FIRST_SCENERY       ; no picture of its own: the program lets the crown glow there
+        ld      c, KIND_TREASURE
+        ld      de, 120 * 0x100 + 65
+        call    fill_new_object
         ld      a, 1
         call    walk_through_room
+        call    clear_objects
         ld      hl, story_picture
         call    show_picture
         ld      a, 0x10
@@ -44,7 +50,6 @@
         ld      hl, lake_pictures
         rst     0x10
         call    show_picture
-        call    clear_objects
         xor     a
         ld      (hero_left), a
         ld      (punch_time), a
@@ -52,6 +57,9 @@
         ld      (hero_tiles_shown), a
         ld      (riding), a
         ld      (safe_time), a
+        ld      (hero_low), a
+        ld      (swimming), a
+        ld      (climbing), a
         ld      (scroll_x + 1), a       ; the interrupt scrolls as in levels
         ld      (scroll_y), a
         ld      a, 4

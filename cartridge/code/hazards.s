@@ -97,10 +97,14 @@ light_flame:                            ; its data byte serves as the centre's f
 
 ; ---- What comes from the ceiling -------------------------------------------------------------------
         .set    HOME, 0x19              ; its place up there: y. 0: not yet known
+        .set    SHOWER_HEAD, 0x59       ; blocks
+        .set    CRUSHER_HEAD, 0xE5
 
 ; Waits for the hero, drops, lies for half a second, and is pulled up again.
         routine drop_on_hero
-        call    remember_home
+        ld      a, (ix + HOME)
+        or      a
+        jp      z, hang_under_stem
         ld      a, (ix + STATE)
         or      a
         jr      nz, 1f
@@ -136,27 +140,68 @@ light_flame:                            ; its data byte serves as the centre's f
         jp      z, hit_hero
         ret
 
-; Falls, and forms anew after a while.
+; Made castles draw a head of blocks under the stem, and put the thing half a block above it.
+        routine hang_under_stem
+        ld      a, (ix + Y)
+        add     a, 8
+        and     0xF0
+        ld      (ix + Y), a
+        ld      e, a
+        ld      a, (ix + X)
+        add     a, 8
+        ld      d, a
+        call    block_at
+        cp      CRUSHER_HEAD
+        jr      nz, 1f
+        call    tile_at
+        call    clear_block
+        ret     c
+1:      ld      a, (ix + Y)
+        ld      (ix + HOME), a
+        ret
+
+; Forms under one of the room's shower heads after the other, and falls.
         routine drip_down
-        call    remember_home
+        ld      a, (ix + STATE)
+        or      a
+        call    z, next_shower_head
         inc     (ix + STATE)
         ld      a, (ix + STATE)
-        cp      50
+        cp      12
         ret     c
-        ld      de, 0x200
+        ld      de, 0x400
         call    drop
         jp      nc, hurt_hero
-        ld      a, (ix + HOME)
-        ld      (ix + Y), a
         ld      (ix + STATE), 0
         ret
 
-        routine remember_home
-        ld      a, (ix + HOME)
-        or      a
-        ret     nz
-        ld      a, (ix + Y)
-        ld      (ix + HOME), a
+        routine next_shower_head        ; HOME = its place among the blocks of the upper 8 rows
+        ld      a, (camera_x + 2)
+        and     1
+        add     a, map_screens / 0x100
+        ld      h, a
+        ld      l, (ix + HOME)
+        ld      b, 128
+1:      ld      a, l
+        add     a, 5                    ; meets them all, but not in a row
+        and     0x7F
+        ld      l, a
+        ld      a, (hl)
+        cp      SHOWER_HEAD
+        jr      z, 2f
+        djnz    1b
+2:      ld      (ix + HOME), l
+        ld      a, l
+        and     0xF0
+        add     a, 16
+        ld      (ix + Y), a
+        ld      a, l
+        add     a, a
+        add     a, a
+        add     a, a
+        add     a, a
+        add     a, 4
+        ld      (ix + X), a
         ret
 
         routine drop                    ; by DE; carry when there is ground under it

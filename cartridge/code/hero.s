@@ -9,11 +9,13 @@
         .set    GRIP, 0x16              ; speed gained each frame
         .set    BRAKE, 0x28
         .set    GRAVITY, 0x30
-        .set    JUMP, 0x448
+        .set    JUMP, 0x490
         .set    LONG_JUMP, 0x4F0
         .set    RUN_UP, 0x1A0           ; speed that makes a jump a long one
         .set    FALL, 0x500             ; no faster than that
-        .set    UNDER_CEILING, 0x180    ; left of a jump when the head hits something
+        .set    SHAFT_FALL, 0x400       ; the camera follows no faster
+        .set    HEAD_BUTT, 0x180        ; rising faster, he breaks what he hits
+        .set    CREEP, 0xF8
 
         .set    SKULL_STONE, 0x08       ; block
 
@@ -21,6 +23,7 @@
 
 ; One frame: buttons, speed, walls, ground, blocks.
         routine update_hero
+        call    duck
         ld      a, (riding)
         cp      BIKE
         push    af
@@ -33,18 +36,43 @@
         call    touch_blocks
         jp      choose_pose
 
+; With down held he is 16 pixels high, and stays so until there is room to stand.
+        routine duck
+        ld      a, (riding)
+        ld      hl, climbing
+        or      (hl)
+        jr      nz, 2f
+        ld      a, (hero_on_ground)
+        or      a
+        ld      a, (held_1)
+        jr      z, 1f
+        and     2
+        jr      nz, 3f
+1:      call    has_no_room
+        ret     c
+2:      xor     a
+3:      ld      (hero_low), a
+        ret
+
+        routine has_no_room             ; carry: he is low under a roof
+        ld      a, (hero_low)
+        or      a
+        ret     z
+        ld      a, (HERO + Y)
+        add     a, 3
+        ld      e, a
+        jp      solid_across
+
 ; Speed to the side from the pad.
         routine steer
-        ld      hl, (HERO + SPEED_X)
-        ld      a, (held_1)
-        bit     1, a
-        jr      z, 1f
-        ld      b, a
-        ld      a, (hero_on_ground)     ; crouching: no walking
+        ld      bc, TOP_SPEED
+        ld      a, (hero_low)
         or      a
-        ld      a, b
-        jr      nz, 4f
-1:      bit     3, a
+        jr      z, 1f
+        ld      bc, CREEP
+1:      ld      hl, (HERO + SPEED_X)
+        ld      a, (held_1)
+        bit     3, a
         jr      z, 2f
         xor     a
         ld      (hero_left), a
@@ -53,7 +81,8 @@
         jr      nz, 3f
         ld      de, GRIP
         add     hl, de
-        ld      de, TOP_SPEED
+        ld      d, b
+        ld      e, c
         call    compare_hl_de
         jr      c, 5f
         ex      de, hl
@@ -74,7 +103,12 @@
 6:      add     hl, de
         bit     7, h
         jr      z, 5f
-        ld      de, -TOP_SPEED
+        xor     a
+        sub     c
+        ld      e, a
+        sbc     a, a
+        sub     b
+        ld      d, a
         call    compare_hl_de
         jr      nc, 5f
         ex      de, hl
@@ -232,28 +266,34 @@
         jr      nc, 2f
         ld      hl, 0x180
 2:      ld      (HERO + SPEED_Y), hl
-        ld      a, (HERO + Y)           ; it stays in the picture
+        call    move_up_or_down
+        ld      hl, HERO + Y            ; it stays in the picture
+        ld      a, (hl)
         cp      0xB0
-        jp      c, move_up_or_down
-        xor     a
-        ld      (HERO + Y), a
-        jp      move_up_or_down
+        ret     c
+        ld      (hl), 0xAF
+        cp      0xE0
+        ret     c
+        ld      (hl), 0
+        ret
 
 ; Carry when something solid stands at x = D beside him. Keeps D.
         routine wall_at
-        ld      a, (HERO + Y)
-        add     a, 3
+        ld      bc, 4 * 0x100 + 3       ; how many points, and the highest: no plank slips between two
+        ld      a, (hero_low)
+        or      a
+        jr      z, 2f
+        ld      bc, 3 * 0x100 + 9
+2:      ld      a, (HERO + Y)
+        add     a, c
         ld      e, a
-        ld      b, 3
 1:      push    de
-        push    bc
         call    tile_at
-        pop     bc
         pop     de
         rla
         ret     c
         ld      a, e
-        add     a, 9
+        add     a, 6
         ld      e, a
         djnz    1b
         or      a
@@ -267,6 +307,8 @@
         ret     c
         call    swim
         ret     c
+        call    has_no_room
+        jr      c, 4f
         ld      hl, hero_on_ground
         ld      a, (pressed_now)
         and     0x10
@@ -312,9 +354,11 @@
         bit     7, h
         jr      nz, 7f
         ld      de, FALL
-        call    compare_hl_de
-        jr      c, 7f
-        ex      de, hl
+        ld      a, (in_shaft)
+        or      a
+        jr      z, 8f
+        ld      de, SHAFT_FALL
+8:      call    smaller_of_both
 7:      ld      (HERO + SPEED_Y), hl
         label   move_up_or_down         ; by HL
         ex      de, hl
@@ -332,10 +376,16 @@
         ld      (HERO + SPEED_Y), hl
         ld      h, 0xE0
         ld      (HERO + Y_FRACTION), hl
-9:
-        ; Rising: does his head hit something? He then stays up there a moment, so that low
-        ; ceilings don't cut his jumps too short.
-        ld      e, h
+9:      ld      a, (level_flow)         ; castles have openings to the room above
+        rla
+        jr      nc, 8f
+        ld      a, h
+        sub     0xE0
+        cp      0x14
+        jp      c, rise_into_row_above
+        ; Does his head hit something? He keeps his speed and slides along it, so that a low ceiling
+        ; doesn't shorten a jump.
+8:      ld      e, h
         call    solid_across
         ret     nc
         ld      a, (scroll_y)
@@ -349,17 +399,34 @@
         ld      l, 0
         ld      (HERO + Y_FRACTION), hl
         ld      hl, (HERO + SPEED_Y)
-        ld      de, -UNDER_CEILING
+        ld      de, -HEAD_BUTT
         call    compare_hl_de
         ret     nc
-        ld      (HERO + SPEED_Y), de
         ld      a, (HERO + X)           ; what breaks, breaks from below too
         add     a, 8
         ld      d, a
         ld      a, (HERO + Y)
         sub     4
         ld      e, a
-        jp      strike_block
+        call    strike_block
+        ret     c
+        label   stop_rising
+        ld      hl, 0
+        ld      (HERO + SPEED_Y), hl
+        ret
+
+        label   rise_into_row_above     ; where there is one, and it is open there
+        ld      a, (screen_row)
+        or      a
+        ret     z
+        ld      a, 3
+        call    solid_in_row_above
+        ld      a, 12
+        call    nc, solid_in_row_above
+        jr      c, stop_rising
+        ld      a, -1
+        ld      (wanted_row), a
+        ret
 
         label   land                    ; HL = height: is there ground under his feet?
         ld      a, h
@@ -562,22 +629,20 @@
         ld      a, (HERO + Y)
         add     a, 12
         ld      e, a
-        call    tile_at
-        and     0xE0
-        cp      0x20
-        jr      z, 1f
-        ld      a, (HERO + Y)           ; between two rows of water he is in it too
-        cp      0xE8
-        jr      nc, 1f
-        xor     a
+        cp      0xE0                    ; above the picture he goes on as before
+        ld      a, (swimming)
+        call    c, under_water
         ld      (swimming), a
-        ret
-1:      ld      a, 1
-        ld      (swimming), a
+        or      a
+        ret     z
         ld      hl, (HERO + SPEED_Y)
         ld      a, (pressed_now)
         and     0x10
         jr      z, 2f
+        push    hl
+        call    has_no_room
+        pop     hl
+        jr      c, 2f
         ld      a, 0x92
         ld      (sound_request), a
         ld      a, (HERO + X)           ; with his head out of the water he leaps
@@ -585,11 +650,9 @@
         ld      d, a
         ld      a, (HERO + Y)
         ld      e, a
-        call    tile_at
-        and     0xE0
-        cp      0x20
+        call    under_water
         ld      hl, -STROKE
-        jr      z, 2f
+        jr      nz, 2f
         ld      hl, -LEAP
 2:      ld      de, SINK
         add     hl, de
@@ -599,32 +662,43 @@
         call    smaller_of_both
 3:      ld      (HERO + SPEED_Y), hl
         call    move_up_or_down
-        ld      a, (HERO + Y)           ; up into the row above?
-        cp      0xF4
-        ccf
-        ret     nc
-        ld      a, (screen_row)
-        or      a
+        ld      a, (HERO + Y)
+        cp      0xE0
+        call    nc, rise_into_row_above
         scf
-        ret     z
-        ld      a, -1
-        ld      (wanted_row), a
+        ret
+
+; A = 1 and zero flag clear when the point D, E is in water. Plants and bags don't say so themselves:
+; they have water somewhere above them.
+        routine under_water
+        call    tile_at
+        and     0xE0
+        cp      0x20
+        jr      z, 1f
+        ld      a, e
+        sub     8
+        ld      e, a
+        jr      nc, under_water
+        xor     a
+        ret
+1:      ld      a, 1
+        or      a
         ret
 
         routine fall_out                ; of the picture: into the row below, or to his death
-        ld      a, (in_shaft)
-        or      a
-        jp      nz, kill_hero
         ld      a, (level_shape)
         and     4
-        jp      nz, kill_hero
+        jr      nz, 1f
         ld      a, (screen_row)
         ld      hl, last_row
         cp      (hl)
-        jp      nc, kill_hero
+        jr      nc, 1f
         ld      a, 1
         ld      (wanted_row), a
         ret
+1:      ld      a, 0xC0                 ; he waits there when it is too early to die
+        ld      (HERO + Y), a
+        jp      kill_hero
 
 ; Carry when something solid lies at the height E under or over his body. Keeps E.
         routine solid_across
@@ -864,8 +938,8 @@
         cp      3
         ld      hl, air_poses
         jr      c, 1f
-        ld      a, (held_1)
-        bit     1, a
+        ld      a, (hero_low)
+        or      a
         ld      hl, crouch_poses
         jr      nz, 1f
         ld      hl, (HERO + SPEED_X)

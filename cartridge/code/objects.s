@@ -110,7 +110,13 @@
         routine choose_frame            ; HL = animation, A = wanted frame
         cp      (hl)
         jr      c, 1f
-        xor     a
+        ld      a, (hl)                 ; a single frame is set only once: the program may put its own there
+        dec     a
+        jr      nz, 2f
+        cp      (ix + FRAME + 1)
+        ld      (ix + FRAME_NUMBER), a
+        ret     nz
+2:      xor     a
         ld      (ix + FRAME_NUMBER), a
 1:      inc     hl
         rst     0x10
@@ -219,6 +225,12 @@
 1:      ld      a, (ix + AWAY_Y)
         cp      1
         ccf
+        ret     c
+        ld      a, (in_shaft)           ; below the picture it would find no ground
+        or      a
+        ret     z
+        ld      a, 0xA8
+        cp      (ix + Y)
         ret
 
 ; Is x = D, y = E inside the object? Carry: yes.

@@ -44,6 +44,8 @@
         call    update_hero
         call    travel
         call    shaft_camera
+        ld      a, (camera_y + 1)
+        ld      (walker_y_offset), a
         call    follow_hero
         call    shift_objects
         ld      a, 0x82                 ; the program's patch reads the lists before the loader does
@@ -182,11 +184,9 @@
 ; With the powder he shines, and nothing hurts him.
         routine flash_hero
         ld      hl, safe_time
-        ld      a, (hl)
-        or      a
-        jr      z, 3f
-        dec     (hl)
-3:
+        call    count_down
+        ld      hl, grace_time
+        call    count_down
         ld      a, (invincible)
         or      a
         ret     z
@@ -211,6 +211,13 @@
         add     hl, de
         ld      a, (hl)
         ld      (palette + 20), a
+        ret
+
+        routine count_down              ; the byte at HL, until it is 0
+        ld      a, (hl)
+        or      a
+        ret     z
+        dec     (hl)
         ret
 
 ; Up in front of a door leads into the shop.
@@ -281,9 +288,13 @@
         ld      (no_early_enemies), a
         ld      (climbing), a
         ld      (swimming), a
-        ld      (hero_left), a
+        ld      (hero_low), a
+        ld      (camera_y), a
+        ld      (camera_y + 1), a
         ld      a, 1
         ld      (spare_strength), a
+        ld      a, 45
+        ld      (grace_time), a
         ld      a, 24
         ld      (object_count), a
         ld      hl, objects
@@ -489,8 +500,12 @@
         djnz    1b
         ret
 
-; The hero is hit, or fell.
+; The hero is hit, or fell. A made level may have anything at the place where he starts, and the program
+; must get past its first frames to take it over.
         routine kill_hero
+        ld      a, (grace_time)
+        or      a
+        ret     nz
         ld      b, 6
         jr      leave_play
 
@@ -522,6 +537,8 @@
         ld      (objects + TYPE), a
         ld      hl, -0x480
         ld      (objects + SPEED_Y), hl
+        ld      a, KNOCKED_OUT
+        ld      (objects + CONDITION), a
         ld      b, 100
 1:      push    bc
         ld      hl, (objects + SPEED_Y)
@@ -543,6 +560,8 @@
         call    wait_for_interrupt
         pop     bc
         djnz    1b
+        xor     a
+        ld      (objects + CONDITION), a
         ld      a, (lives)
         cp      1
         jp      z, game_over

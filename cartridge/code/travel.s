@@ -325,6 +325,16 @@
 ; wanted_row is 1 for down, -1 for up: the picture rolls over to the other row of screens.
         routine change_row
         ld      c, a
+        ld      a, (climbing)           ; then a pixel less than the picture, so that he ends well inside it
+        ld      hl, swimming
+        or      (hl)
+        ld      a, 8
+        jr      z, 1f
+        dec     a
+1:      bit     7, c
+        jr      nz, 2f
+        neg
+2:      ld      (roll_step), a
         ld      hl, objects + 32        ; nobody comes along
         ld      de, objects + 33
         ld      (hl), 0
@@ -383,14 +393,10 @@
         jr      z, 5f
         add     a, 224
 5:      ld      (scroll_y), a
-        ld      hl, objects + Y         ; a pixel less than the picture, so that he ends well inside it
-        ld      a, (hl)
-        bit     7, c
-        jr      nz, 6f
-        sub     7
-        jr      7f
-6:      add     a, 7
-7:      ld      (hl), a
+        ld      hl, objects + Y
+        ld      a, (roll_step)
+        add     a, (hl)
+        ld      (hl), a
         call    draw_everything
         ld      a, 0x0F
         call    wait_for_interrupt
@@ -414,16 +420,15 @@
         ld      (row_offset), a
         ld      a, 8
         ld      (camera_flags), a
-        ld      hl, level_rides
-        call    level_byte
-        ld      c, a
         ld      hl, list_base
+        ld      a, (hl)
+        or      a
+        call    nz, is_boat_level
         ld      a, (camera_x + 2)
-        dec     c
-        jr      z, 1f
+        jr      c, 1f
         add     a, (hl)
         jr      2f
-1:      call    dive_column             ; the boat's river
+1:      call    dive_column
         ld      a, (list_below)
 2:      or      0x80
         ld      (enemy_screen), a
@@ -441,8 +446,75 @@
         ld      a, 0xFF
         jp      things_are_away
 
-; Row A of screens, and where its enemy lists begin. The level that runs to the left counts its lists from
-; the start: the screen where it begins has number 7.
+        routine is_boat_level           ; carry: yes. Keeps BC, HL.
+        push    hl
+        ld      hl, level_rides
+        call    level_byte
+        pop     hl
+        xor     BOAT
+        cp      1
+        ret
+
+; Carry when the row of screens above has a solid block at its lower edge, A pixels right of the hero's
+; left side. That row isn't unpacked, so its runs are counted through.
+        routine solid_in_row_above
+        ld      hl, objects + X
+        add     a, (hl)
+        ld      hl, (camera_x + 1)
+        ld      e, a
+        ld      d, 0
+        add     hl, de
+        ex      de, hl                  ; D = screen, E = pixel in it
+        ld      a, (level_bank)
+        ld      (BANK), a
+        ld      hl, (row_table)
+        ld      a, (screen_row)
+        dec     a
+        rst     0x10
+        ld      a, d
+        rst     0x10
+        ld      a, e
+        rrca
+        rrca
+        rrca
+        rrca
+        and     0x0F
+        add     a, 11 * 16
+        ld      c, a                    ; blocks to pass
+        ld      d, 0
+1:      ld      b, (hl)
+        inc     hl
+        ld      e, b
+        res     7, e
+        ld      a, c
+        sub     e
+        jr      c, 3f
+        ld      c, a
+        bit     7, b
+        jr      nz, 2f
+        ld      e, 1
+2:      add     hl, de
+        jr      1b
+3:      bit     7, b
+        jr      z, 4f
+        ld      e, c
+        add     hl, de
+4:      ld      e, (hl)
+        ld      a, 0x85
+        ld      (BANK), a
+        ld      hl, (block_table)
+        add     hl, de
+        add     hl, de
+        xor     a
+        rst     0x10
+        ld      e, 5                    ; the second byte of its lower left tile
+        add     hl, de
+        ld      a, (hl)
+        rla
+        ret
+
+; Row A of screens, and where its enemy lists begin. The boat's upper row has at least 16 lists. The level
+; that runs to the left counts its lists from the start: the screen where it begins has number 7.
         routine enter_row
         push    af
         call    enter_screen_row
@@ -453,6 +525,12 @@
         rla
         jr      c, 1f
         inc     c
+        call    is_boat_level
+        jr      nc, 1f
+        ld      a, c
+        cp      16
+        jr      nc, 1f
+        ld      c, 16
 1:      xor     a
         inc     b
 2:      dec     b

@@ -3,90 +3,86 @@
 
         var     copied_tiles, 256
 
-; HL = packed tiles, DE = video command to write. Changes all registers, and BC too.
+; Carry = the stream's next bit. C holds those not yet used, with a 1 behind the last of them.
+        .macro  next_bit
+        sla     c
+        call    z, fetch_bits
+        .endm
+
+; An interrupt between the two bytes of a command would leave a wrong address.
+        .macro  set_address low, high
+        ld      a, \low
+        di
+        out     (VDP_CONTROL), a
+        ld      a, \high
+        ei
+        out     (VDP_CONTROL), a
+        .endm
+
+; HL = packed tiles, DE = video command to write. Changes all registers. The screen is blank while this
+; runs, so it is written for speed.
         routine unpack_tiles
-        call    set_address_for_sure
-        ld      c, 0x80                 ; bits not yet used, with a 1 behind the last of them
-        label   unpack_next
-        call    next_bit
-        jr      c, unpack_repeat
-        ld      a, (hl)
+        set_address e, d
+        ld      c, 0x80
+        jr      2f
+1:      ld      a, (hl)
         inc     hl
         out     (VDP_DATA), a
         inc     de
-        jr      unpack_next
-
-        label   next_bit                ; carry = the bit
-        sla     c
-        ret     nz
-        ld      c, (hl)
-        inc     hl
-        rl      c
-        ret
-
-        label   unpack_repeat
-        ld      b, 1
-1:      call    next_bit
-        jr      nc, 2f
-        call    next_bit
+2:      next_bit
+        jp      nc, 1b
+        ld      b, 1                    ; a repeat: how long
+        jp      4f
+3:      next_bit
         rl      b
-        jr      1b
-2:      inc     b
-        ld      a, (hl)                 ; how far back
+4:      next_bit
+        jp      c, 3b
+        inc     b
+        ld      a, (hl)                 ; and how far back
         inc     hl
         or      a
         ret     z
         push    bc
         ld      c, a
-        ld      b, 0
-        jp      p, 3f
-        and     0x3F
+        ld      b, VRAM_WRITE / 0x100   ; less that much, a command to write is one to read
+        jp      p, 5f
+        xor     0x80 | VRAM_WRITE / 0x100
         ld      b, a
         ld      c, (hl)
         inc     hl
-3:      ex      (sp), hl                ; HL = length and bits, the stream waits on the stack
+5:      ex      (sp), hl                ; HL = length and bits, the stream waits on the stack
+        ld      a, e
+        sub     c
+        di
+        out     (VDP_CONTROL), a
+        ld      a, d
+        sbc     a, b
+        ei
+        out     (VDP_CONTROL), a
         push    hl
-        ld      h, d
-        ld      l, e
-        or      a
-        sbc     hl, bc
-        pop     bc
-        push    de
-        ld      d, h
-        ld      e, l
-        res     6, d                    ; read
-        call    set_address_for_sure
-        pop     de
-        push    bc
-        ld      hl, copied_tiles
+        ld      b, h
         ld      c, VDP_DATA
+        ld      hl, copied_tiles
         inir
-        pop     bc
-        call    set_address_for_sure
-        push    bc
+        set_address e, d
+        pop     hl
+        push    hl
+        ld      b, h
         ld      hl, copied_tiles
-        ld      c, VDP_DATA
         otir
         pop     bc
+        pop     hl
         ld      a, e
         add     a, b
         ld      e, a
-        jr      nc, 4f
+        jp      nc, 2b
         inc     d
-4:      pop     hl
-        jr      unpack_next
+        jp      2b
 
-; An interrupt between the two bytes of a command would leave a wrong address. It clears
-; interrupt_work, whose bit 7 asks for nothing. Then the chip still waits for a second byte, until
-; somebody reads data.
-        label   set_address_for_sure
-        in      a, (VDP_DATA)
-        ld      a, 0x80
-        ld      (interrupt_work), a
-        rst     0x08
-        ld      a, (interrupt_work)
-        or      a
-        jr      z, set_address_for_sure
+        routine fetch_bits
+        ld      c, (hl)
+        inc     hl
+        rl      c
         ret
 
 ; What stands in every level: the food, and the things one finds. The program looks for exactly these

@@ -37,6 +37,7 @@
         var     hero_tiles_shown, 1     ; pose whose tiles video memory holds
         var     hero_left, 1            ; 1: looks left
         var     hero_on_ground, 1
+        var     hero_low, 1             ; not 0: crouches or creeps
         var     hero_steps, 1
         var     jump_wanted, 1
         var     ladder_block, 1         ; of this level, 0: none
@@ -64,6 +65,8 @@
         var     riding, 1               ; 0 on foot, else BOAT, BIKE or RIG
         var     spare_strength, 1       ; he stands one blow in each level
         var     safe_time, 1            ; frames in which nothing hurts him after a crash
+        var     grace_time, 1           ; first frames of a level, in which nothing kills him
+        var     roll_step, 1            ; pixels that he moves while the picture rolls by 8
         var     list_below, 1           ; enemy list of the screen that he dives into
         var     map_head, 2             ; x, y
         var     map_goal, 2

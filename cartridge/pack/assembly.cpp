@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "packing.h"
+
 namespace pack {
 
 namespace {
@@ -66,6 +68,24 @@ void Assembly::bank_of(const std::string& name) {
 }
 void Assembly::comment(const std::string& text) {
     text_ += "        ; " + text + "\n";
+}
+
+void Assembly::load_list(const std::string& name, const std::vector<Load>& loads) {
+    constexpr size_t kWriteVideo = 0x4000, kBytesPerTile = 32;
+    for (const Load& load : loads) {
+        const std::string label = name + "_from_" + std::to_string(load.first_tile);
+        if (load.tiles.empty() || !stored_tiles_.emplace(load.tiles, label).second) continue;
+        in_any_bank(label);
+        bytes(squeezed(planar(load.tiles)));
+    }
+    always_in_sight(name);
+    for (const Load& load : loads) {
+        if (load.tiles.empty()) continue;
+        bank_of(stored_tiles_.at(load.tiles));
+        word(stored_tiles_.at(load.tiles));
+        word(static_cast<int>(kWriteVideo + load.first_tile * kBytesPerTile));
+    }
+    byte(0);
 }
 
 }  // namespace pack

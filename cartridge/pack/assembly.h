@@ -3,10 +3,21 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <span>
 #include <string>
+#include <vector>
+
+#include "picture.h"
 
 namespace pack {
+
+constexpr size_t kFirstSpriteTile = 0x100;
+
+struct Load {
+    size_t first_tile = 0;  // in video memory
+    std::vector<Tile> tiles;
+};
 
 class Assembly {
   public:
@@ -26,10 +37,15 @@ class Assembly {
         const std::string& name);  // the byte that switches in the bank of an in_any_bank piece
     void comment(const std::string& text);
 
+    // A list for the game's load_tiles, and the tiles, packed. Tiles that an earlier list loads too
+    // are not stored again.
+    void load_list(const std::string& name, const std::vector<Load>& loads);
+
     const std::string& text() const { return text_; }
 
   private:
     std::string text_;
+    std::map<std::vector<Tile>, std::string> stored_tiles_;  // with their labels
 };
 
 }  // namespace pack

@@ -1,6 +1,8 @@
 #include "figures.h"
 
 #include <algorithm>
+#include <map>
+#include <vector>
 
 #include "assembly.h"
 #include "packing.h"
@@ -17,7 +19,26 @@ constexpr int kHeroPlanes = 3;
 constexpr size_t kHeroSets = 0x30;
 constexpr size_t kHeroTilesInSight = 12;  // video memory keeps so many for him
 constexpr size_t kCreaturePieces = 8;
-constexpr char kItemSheet[] = "items";  // the program unpacks it too, to find the food
+constexpr size_t kSpriteTiles = 192;  // the name table begins behind them
+// The program unpacks this one too, to find the food; the game's code loads it by its name.
+constexpr char kItemSheet[] = "items";
+
+struct TileSource {
+    std::string picture;
+    int column = 0;
+    int row = 0;
+    bool mirrored = false;
+};
+
+struct Sheet {
+    std::string name;
+    size_t first_tile = 0;
+    bool shares_tiles = false;
+    std::vector<TileSource> sources;  // where each of the tiles comes from
+    std::vector<Tile> tiles;
+};
+
+using Skin = std::map<std::string, std::string>;  // a picture, and the one shown in its place
 
 struct Piece {
     int x = 0;
@@ -66,8 +87,9 @@ class Figures {
         const std::vector<std::string> names(line.words.begin() + 2,
                                              line.words.end() - (mirror ? 1 : 0));
         if (line.is("sheet")) {
-            sheet_ = &sheets[line.word(1)];
-            sheet_->first_tile = line.number_at(2);
+            sheet_ = &sheets_.emplace_back();
+            sheet_->name = line.word(1);
+            sheet_->first_tile = static_cast<size_t>(line.number_at(2));
             sheet_->shares_tiles = line.words.back() == "shared";
         } else if (line.is("skin")) {
             skin(line);
@@ -115,9 +137,49 @@ class Figures {
         }
     }
 
-    Sheets sheets;
+    std::set<std::string> write_sheets() {
+        refuse_overlaps();
+        std::set<std::string> names;
+        for (const auto& [name, skin] : skins_) {
+            std::vector<Load> loads;
+            for (const Sheet& sheet : sheets_) {
+                if (sheet.name != kItemSheet)
+                    loads.push_back({kFirstSpriteTile + sheet.first_tile, tiles_in(skin, sheet)});
+            }
+            out_.load_list(skin_list_name(name), loads);
+            names.insert(name);
+        }
+        for (const Sheet& sheet : sheets_) {
+            if (sheet.name != kItemSheet) continue;
+            out_.in_any_bank(sheet.name + "_sheet");
+            out_.bytes(packed_planes(planar(sheet.tiles)));
+        }
+        return names;
+    }
 
   private:
+    void refuse_overlaps() const {
+        std::vector<bool> taken(kSpriteTiles);
+        for (const Sheet& sheet : sheets_) {
+            for (size_t i = sheet.first_tile; i < sheet.first_tile + sheet.tiles.size(); i++) {
+                if (i >= kSpriteTiles || taken[i])
+                    throw std::runtime_error("the sheet " + sheet.name + " has no room at tile " +
+                                             std::to_string(i));
+                taken[i] = true;
+            }
+        }
+    }
+
+    std::vector<Tile> tiles_in(const Skin& skin, const Sheet& sheet) const {
+        std::vector<Tile> tiles;
+        for (const TileSource& source : sheet.sources) {
+            const auto other = skin.find(source.picture);
+            const std::string& shown = other == skin.end() ? source.picture : other->second;
+            tiles.push_back(tile_from(find_picture(pictures_, shown), source));
+        }
+        return tiles;
+    }
+
     void begin(const std::string& name, int bank) {
         if (places_.count(name) > 0)
             out_.place(name);
@@ -175,23 +237,17 @@ class Figures {
         else
             sheet_->tiles.push_back(tile);
         if (sheet_->tiles.size() > before) sheet_->sources.push_back(source);
-        return sheet_->first_tile + number;
+        return static_cast<int>(sheet_->first_tile) + number;
     }
 
-    // Creatures of another look, for the same animations.
     void skin(const Line& line) {
-        Sheet copy = sheets.at(line.word(2));
-        for (size_t i = 3; i < line.words.size(); i++) {
+        Skin& skin = skins_[line.word(1)];
+        for (size_t i = 2; i < line.words.size(); i++) {
             const std::string& pair = line.words[i];
-            const size_t equals = std::min(pair.find('='), pair.size());
-            const Picture& other =
-                find_picture(pictures_, pair.substr(std::min(equals + 1, pair.size())));
-            for (size_t tile = 0; tile < copy.tiles.size(); tile++) {
-                if (copy.sources[tile].picture == pair.substr(0, equals))
-                    copy.tiles[tile] = tile_from(other, copy.sources[tile]);
-            }
+            const size_t equals = pair.find('=');
+            if (equals == std::string::npos) throw mistake(line, "what replaces " + pair + "?");
+            skin[pair.substr(0, equals)] = pair.substr(equals + 1);
         }
-        sheets[line.word(1)] = copy;
     }
 
     void frames(const Line& line, const std::vector<std::string>& names, bool mirror) {
@@ -217,7 +273,9 @@ class Figures {
     const Pictures& pictures_;
     const std::set<std::string>& places_;
     Assembly& out_;
-    Sheet* sheet_ = nullptr;
+    std::vector<Sheet> sheets_;
+    Sheet* sheet_ = nullptr;  // the last of them
+    std::map<std::string, Skin> skins_{{kPlainSkin, {}}};
     std::vector<Tile> hero_tiles_;
     std::vector<std::vector<int>> hero_sets_{
         {}};  // the number is the type of his object: 0 would be no object
@@ -233,26 +291,18 @@ std::set<std::string> read_places(const std::filesystem::path& memory_map) {
     return places;
 }
 
-Sheets write_figures(const std::filesystem::path& list, const Pictures& pictures,
-                     const std::set<std::string>& places, Assembly& out) {
+std::set<std::string> write_figures(const std::filesystem::path& list, const Pictures& pictures,
+                                    const std::set<std::string>& places, Assembly& out) {
     Figures figures(pictures, places, out);
     for (const Line& line : read_lines(list)) {
         if (!line.words.empty()) figures.read(line);
     }
     figures.write_hero_tiles();
-    return figures.sheets;
+    return figures.write_sheets();
 }
 
-std::string sheet_tiles_name(const std::string& sheet) {
-    return sheet + "_sheet";
-}
-
-void write_sheets(const Sheets& sheets, Assembly& out) {
-    for (const auto& [name, sheet] : sheets) {
-        out.in_any_bank(sheet_tiles_name(name));
-        const std::vector<uint8_t> tiles = planar(sheet.tiles);
-        out.bytes(name == kItemSheet ? packed_planes(tiles) : squeezed(tiles));
-    }
+std::string skin_list_name(const std::string& skin) {
+    return skin + "_sprites";
 }
 
 }  // namespace pack

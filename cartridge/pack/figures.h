@@ -6,9 +6,9 @@
 //     pose stand_left_pose hero_stand mirrored
 //     list walk_right_poses walk_1 walk_2          addresses
 //     counted-list knockout_poses dizzy_1 dizzy_2  the same behind their number
-//     sheet creatures 46                           from here on, creatures have these sprite tiles
+//     sheet walkers 46                             from here on, creatures have these sprite tiles
 //     sheet ghost 32 shared                        the same, with equal tiles stored once
-//     skin pond_creatures creatures moth_1=jelly_1 a copy of a sheet with other pictures in it
+//     skin pond moth_1=jelly_1 moth_2=jelly_2      other pictures for the creatures of some levels
 //     animation moth moth_1 moth_2                 a creature's frames, behind their number
 //     frames ghost_left_frames ghost_1 mirrored    the same without the number
 //     tiles food_tiles rice_ball                   tiles as they are, for the program to read;
@@ -18,13 +18,14 @@
 //     bytes food_layout 03 64                      anything else
 //
 // A name of the memory map goes to its place there, any other wherever there is room.
+//
+// Every level loads every sheet, so nothing can appear without its tiles, whatever a made stage
+// puts there. Sheets that no skin changes are stored once.
 #pragma once
 
 #include <filesystem>
-#include <map>
 #include <set>
 #include <string>
-#include <vector>
 
 #include "picture.h"
 
@@ -32,29 +33,16 @@ namespace pack {
 
 class Assembly;
 
-struct TileSource {
-    std::string picture;
-    int column = 0;
-    int row = 0;
-    bool mirrored = false;
-};
-
-struct Sheet {
-    int first_tile = 0;
-    bool shares_tiles = false;
-    std::vector<TileSource> sources;  // where each of the tiles comes from
-    std::vector<Tile> tiles;
-};
-
-using Sheets = std::map<std::string, Sheet>;
+constexpr char kPlainSkin[] = "plain";  // changes nothing
 
 // The names of all places in the image.
 std::set<std::string> read_places(const std::filesystem::path& memory_map);
 
-Sheets write_figures(const std::filesystem::path& list, const Pictures& pictures,
-                     const std::set<std::string>& places, Assembly& out);
+// Answers the names of the skins.
+std::set<std::string> write_figures(const std::filesystem::path& list, const Pictures& pictures,
+                                    const std::set<std::string>& places, Assembly& out);
 
-std::string sheet_tiles_name(const std::string& sheet);
-void write_sheets(const Sheets& sheets, Assembly& out);
+// The label of the load list with all sheets in that skin.
+std::string skin_list_name(const std::string& skin);
 
 }  // namespace pack

@@ -18,7 +18,6 @@ constexpr size_t kMostThings = 15;
 constexpr size_t kMostHeaders = 8;
 constexpr char kSkySign = '.';
 constexpr char kWaterSign = '~';
-constexpr int kWaterKind = 1 << 13;
 constexpr uint8_t kWaterBlock = 0x28;  // deep water, where a theme has it
 constexpr int kShaftScreens = 10;      // one above the other; two more lie beside the lowest
 
@@ -97,11 +96,10 @@ class Layout {
     }
 
     void paint_scenery(const Scenery& scenery, const Picture& picture) {
-        const int properties = scenery.in_water ? kWaterKind : 0;
         const int width = (picture.tile_columns() + 1) / 2, height = (picture.tile_rows() + 1) / 2;
         std::vector<BlockWords> blocks;
         for (int i = 0; i < width * height; i++)
-            blocks.push_back(theme_.block_of(picture, i % width, i / width, properties));
+            blocks.push_back(theme_.block_of(picture, i % width, i / width));
         const std::vector<ScreenPlace> screens = map_.screens();
         for (size_t screen = 0; screen < screens.size(); screen++) {
             if (!scenery.screens.empty() && scenery.screens.count(static_cast<int>(screen)) == 0)
@@ -135,7 +133,7 @@ class Layout {
                 const BlockWords& block = theme_.blocks[choice.number];
                 if (sign == kWaterSign && at(x, y) != kSkyBlock) {
                     at(x, y) = theme_.overlay(theme_.blocks[at(x, y)], choice.number);
-                } else if (is_in_water(x, y)) {
+                } else if (theme_.kind_of(choice.number) != kWaterKind && is_in_water(x, y)) {
                     at(x, y) = theme_.overlay(block, kWaterBlock);
                 } else {
                     at(x, y) = choice.is_known ? choice.number : theme_.overlay(block, at(x, y));
@@ -156,7 +154,7 @@ class Layout {
   private:
     // Whether a thing that doesn't fill its cell shows water around it.
     bool is_in_water(int x, int y) const {
-        if (theme_.blocks[kWaterBlock][0] >> 13 != 1) return false;
+        if (theme_.kind_of(kWaterBlock) != kWaterKind) return false;
         return map_.at(x, y - 1, 0) == kWaterSign || map_.at(x - 1, y, 0) == kWaterSign ||
                map_.at(x + 1, y, 0) == kWaterSign || map_.at(x, y + 1, 0) == kWaterSign;
     }
@@ -189,8 +187,8 @@ void read_line(const Line& line, const ThingKinds& kinds, Level& level) {
         level.theme = line.word(1);
     else if (line.is("palette"))
         level.palette = line.word(1);
-    else if (line.is("sprites"))
-        level.sprites.assign(line.words.begin() + 1, line.words.end());
+    else if (line.is("skin"))
+        level.skin = line.word(1);
     else if (line.is("animation"))
         level.animation = line.word(1);
     else if (line.is("music"))
@@ -379,17 +377,23 @@ void write_header(const Level& level, const Theme& theme, Assembly& out) {
     out.word(block_table_name(theme));
 }
 
-void write_sprite_list(const Level& level, const Sheets& sheets, Assembly& out) {
-    constexpr int kSpritePatterns = 0x2000, kWriteVideo = 0x4000, kBytesPerTile = 32;
-    out.always_in_sight(name("sprites_of_", level));
-    for (const std::string& sheet : level.sprites) {
-        const auto found = sheets.find(sheet);
-        if (found == sheets.end()) throw std::runtime_error("no sheet is called " + sheet);
-        out.bank_of(sheet_tiles_name(sheet));
-        out.word(sheet_tiles_name(sheet));
-        out.word(kWriteVideo + kSpritePatterns + found->second.first_tile * kBytesPerTile);
-    }
-    out.byte(0);
+// Made stages open with the first screen that has a door or a hazard, and keep the level's start.
+void refuse_blocked_start(const Level& level, const Theme& theme) {
+    if (level.shape != Shape::Rows || level.rows > 1) return;
+    const auto is_hazard = [&](uint8_t block) { return theme.kind_of(block) == kHazardKind; };
+    const auto opening = std::find_if(
+        level.screens.begin(), level.screens.end(),
+        [&](const Screen& screen) { return std::any_of(screen.begin(), screen.end(), is_hazard); });
+    if (opening == level.screens.end()) return;
+    const int ground = (level.start_y + kHeroHeight) / kCellSize;
+    const auto kind = [&](int row) {
+        const int cell = row * kScreenColumns + level.start_x / kCellSize;
+        return theme.kind_of((*opening)[static_cast<size_t>(cell)]);
+    };
+    if (kind(ground) < kSolidKind || kind(ground - 1) >= kHazardKind ||
+        kind(ground - 2) >= kHazardKind)
+        throw std::runtime_error(name("level ", level) + ": the start isn't free in screen " +
+                                 std::to_string(opening - level.screens.begin()));
 }
 
 }  // namespace
@@ -452,18 +456,19 @@ Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>
         layout.paint_scenery(scenery, find_picture(pictures, scenery.picture));
     layout.paint_map();
     for (const ScreenPlace& place : screens) level.screens.push_back(layout.screen(place));
+    refuse_blocked_start(level, theme->second);
     return level;
 }
 
 void write_levels(const std::vector<Level>& levels, const std::map<std::string, Theme>& themes,
-                  const Sheets& sheets, Assembly& out) {
+                  const std::set<std::string>& skins, Assembly& out) {
     const auto table = [&](const char* place, auto&& write_entry) {
         out.place(place);
         for (const Level& level : levels) write_entry(level);
     };
     for (const Level& level : levels) {
         write_header(level, themes.at(level.theme), out);
-        write_sprite_list(level, sheets, out);
+        if (skins.count(level.skin) == 0) throw std::runtime_error("no skin " + level.skin);
         ScreenTables(level, out).write();
     }
     table("level_headers", [&](const Level& level) { out.word(name("header_of_", level)); });
@@ -479,7 +484,7 @@ void write_levels(const std::vector<Level>& levels, const std::map<std::string, 
     table("level_tiles",
           [&](const Level& level) { out.word(load_list_name(themes.at(level.theme))); });
     table("level_palettes", [&](const Level& level) { out.word(palette_name(level.palette)); });
-    table("level_sprite_tiles", [&](const Level& level) { out.word(name("sprites_of_", level)); });
+    table("level_sprite_tiles", [&](const Level& level) { out.word(skin_list_name(level.skin)); });
     table("level_animations", [&](const Level& level) {
         if (level.animation.empty())
             out.word(0);

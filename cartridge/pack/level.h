@@ -5,7 +5,7 @@
 //     level 2
 //     theme meadow               blocks and tiles, from art/themes/
 //     palette meadow             from art/palettes.txt
-//     sprites creatures          sheets of art/figures.txt
+//     skin pond                  other pictures for its creatures, from art/figures.txt
 //     animation animate_swamp    the routine that moves its liquids
 //     bank 6                     the ROM bank of its screens; 3 if this line is missing
 //     music 1                    a song of music/
@@ -65,8 +65,8 @@ struct Level {
     int number = 0;
     std::string theme;
     std::string palette;
-    std::vector<std::string> sprites;  // sheets of art/figures.txt
-    std::string animation;             // the routine that moves its liquids
+    std::string skin = kPlainSkin;
+    std::string animation;  // the routine that moves its liquids
     Shape shape = Shape::Rows;
     int start_screen = 1;
     int start_row = 0;
@@ -92,6 +92,6 @@ Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>
                  const Pictures& pictures, const ThingKinds& kinds);
 
 void write_levels(const std::vector<Level>& levels, const std::map<std::string, Theme>& themes,
-                  const Sheets& sheets, Assembly& out);
+                  const std::set<std::string>& skins, Assembly& out);
 
 }  // namespace pack

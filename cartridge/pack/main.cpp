@@ -31,9 +31,8 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
     const pack::Pictures pictures = pack::read_pictures(art / "pictures");
     const std::set<std::string> places = pack::read_places(folder / "memory_map.txt");
     cartridge.palettes = pack::write_palettes(art / "palettes.txt", places, cartridge.data);
-    const pack::Sheets sheets =
+    const std::set<std::string> skins =
         pack::write_figures(art / "figures.txt", pictures, places, cartridge.data);
-    pack::write_sheets(sheets, cartridge.data);
     cartridge.screens =
         pack::write_screens(art / "screens.txt", pictures, cartridge.palettes, cartridge.data);
 
@@ -64,7 +63,7 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
     cartridge.data.place("trap_block_pictures");
     for (const char* castle : {"castle", "night_castle"})
         pack::write_trap_block(cartridge.themes.at(castle), cartridge.data);
-    pack::write_levels(cartridge.levels, cartridge.themes, sheets, cartridge.data);
+    pack::write_levels(cartridge.levels, cartridge.themes, skins, cartridge.data);
     pack::write_songs(folder / "music", cartridge.data);
     return cartridge;
 }

@@ -9,7 +9,6 @@ namespace pack {
 namespace {
 
 constexpr int kFlipX = 0x200, kFlipY = 0x400, kSpriteColors = 0x800, kTileBits = 0x1FF;
-constexpr int kFirstSpriteTile = 0x100;
 
 class Image {
   public:
@@ -81,8 +80,8 @@ void draw_screens(const std::vector<StillScreen>& screens, const Palettes& palet
             const size_t index = number % kFirstSpriteTile;
             Tile tile{};  // letters stay empty: the font belongs to the game's code
             if (index < tiles.size()) tile = tiles[index];
-            for (const FixedTiles& fixed : screen.fixed_tiles) {
-                const size_t offset = number - static_cast<size_t>(fixed.first);
+            for (const Load& fixed : screen.fixed_tiles) {
+                const size_t offset = number - fixed.first_tile;
                 if (offset < fixed.tiles.size()) tile = fixed.tiles[offset];
             }
             image.tile(tile, word, palettes.at(screen.palette),

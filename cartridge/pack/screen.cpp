@@ -15,7 +15,6 @@ constexpr int kColumns = kPictureWidth / kTileSize;
 constexpr int kRows = kPictureHeight / kTileSize;
 constexpr size_t kHalfPalette = 16;
 constexpr int kSpriteColors = 0x800;
-constexpr int kFirstSpriteTile = 0x100;
 constexpr size_t kSpriteTiles = 0xBC;  // the last four are for the head that walks over the map
 
 class Canvas {
@@ -29,7 +28,6 @@ class Canvas {
         screen_.name = line.word(1);
         screen_.palette = line.word(2);
         screen_.pool = std::make_shared<TilePool>();
-        screen_.pool->name = screen_.name;
         places_.assign(kPictureWidth * kPictureHeight, 0);
         letters_.assign(kColumns * kRows, 0);
     }
@@ -51,15 +49,14 @@ class Canvas {
                 }
             }
         } else if (line.is("tiles")) {
-            FixedTiles fixed{line.number_at(1, 16), {}};
+            Load fixed{static_cast<size_t>(line.number_at(1, 16)), {}};
             for (size_t i = 2; i < line.words.size(); i++) {
                 const Picture& picture = find_picture(pictures_, line.words[i]);
                 for (int tile = 0; tile < picture.tile_columns() * picture.tile_rows(); tile++)
                     fixed.tiles.push_back(
                         picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
             }
-            if (screen_.pool->most_tiles > static_cast<size_t>(fixed.first))
-                screen_.pool->most_tiles = static_cast<size_t>(fixed.first);
+            screen_.pool->most_tiles = std::min(screen_.pool->most_tiles, fixed.first_tile);
             screen_.fixed_tiles.push_back(fixed);
         } else if (line.is("own-tiles")) {
             std::vector<Tile>& tiles = screen_.pool->tiles;
@@ -162,7 +159,7 @@ class Canvas {
         TilePool& pool = *screen_.pool;
         int number = word(pool.tiles, 0, pool.most_tiles);
         if (number < 0 && pool.may_use_sprite_tiles)
-            number = word(pool.more_tiles, kFirstSpriteTile, kSpriteTiles);
+            number = word(pool.more_tiles, int{kFirstSpriteTile}, kSpriteTiles);
         if (number < 0) throw std::runtime_error(screen_.name + " needs more tiles than there are");
         return number | colors;
     }
@@ -177,38 +174,15 @@ class Canvas {
 };
 
 void write_screen(const StillScreen& screen, Assembly& out) {
-    constexpr int kWriteVideo = 0x4000, kBytesPerTile = 32;
     out.always_in_sight(screen.name);
     out.word(palette_name(screen.palette));
     out.word(screen.name + "_load_list");
     out.bank_of(screen.name + "_name_table");
     out.word(screen.name + "_name_table");
 
-    out.always_in_sight(screen.name + "_load_list");
-    const auto load = [&](const std::string& tiles, int first_tile) {
-        out.bank_of(tiles);
-        out.word(tiles);
-        out.word(kWriteVideo + first_tile * kBytesPerTile);
-    };
-    const TilePool& pool = *screen.pool;
-    load(pool.name + "_tiles", 0);
-    if (!pool.more_tiles.empty()) load(pool.name + "_more_tiles", kFirstSpriteTile);
-    const auto fixed_name = [&](size_t i) { return screen.name + "_fixed_" + std::to_string(i); };
-    for (size_t i = 0; i < screen.fixed_tiles.size(); i++)
-        load(fixed_name(i), screen.fixed_tiles[i].first);
-    out.byte(0);
-    for (size_t i = 0; i < screen.fixed_tiles.size(); i++) {
-        out.in_any_bank(fixed_name(i));
-        out.bytes(squeezed(planar(screen.fixed_tiles[i].tiles)));
-    }
-    if (pool.name == screen.name) {
-        out.in_any_bank(pool.name + "_tiles");
-        out.bytes(squeezed(planar(pool.tiles)));
-        if (!pool.more_tiles.empty()) {
-            out.in_any_bank(pool.name + "_more_tiles");
-            out.bytes(squeezed(planar(pool.more_tiles)));
-        }
-    }
+    std::vector<Load> loads{{0, screen.pool->tiles}, {kFirstSpriteTile, screen.pool->more_tiles}};
+    loads.insert(loads.end(), screen.fixed_tiles.begin(), screen.fixed_tiles.end());
+    out.load_list(screen.name + "_load_list", loads);
     out.in_any_bank(screen.name + "_name_table");
     for (const int shift : {0, 8}) {
         std::vector<uint8_t> half;

@@ -20,6 +20,7 @@
 #include <filesystem>
 #include <memory>
 
+#include "assembly.h"
 #include "palette.h"
 #include "picture.h"
 #include "theme.h"
@@ -29,13 +30,7 @@ namespace pack {
 constexpr int kPictureWidth = 256;
 constexpr int kPictureHeight = 224;  // the lowest 32 lines are hidden, but scrolling brings them in
 
-struct FixedTiles {
-    int first = 0;
-    std::vector<Tile> tiles;
-};
-
 struct TilePool {
-    std::string name;
     size_t most_tiles = kFontTile;
     bool may_use_sprite_tiles = false;
     std::vector<Tile> tiles = std::vector<Tile>(1);  // as in a level, tile 0 is one even colour
@@ -46,7 +41,7 @@ struct StillScreen {
     std::string name;
     std::string palette;
     std::shared_ptr<TilePool> pool;
-    std::vector<FixedTiles> fixed_tiles;
+    std::vector<Load> fixed_tiles;
     std::vector<uint16_t> name_table;  // 28 rows of 32 words
 };
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "assembly.h"
-#include "packing.h"
 #include "text.h"
 
 namespace pack {
@@ -35,6 +35,7 @@ constexpr Kind kKinds[] = {
     {"hazard",        3, 3},  // pits and spikes, and what the hero uses: ladders and doors
     {"solid",         4, 4},
     {"low",           0, 4},  // solid from half its height on
+    {"high",          4, 0},  // solid in its upper half
     {"breakable",     6, 6},
     {"box",           7, 7},
     // clang-format on
@@ -111,13 +112,17 @@ uint8_t Theme::number_of(const BlockWords& words) {
     throw std::runtime_error(name + " needs more blocks than there are");
 }
 
-BlockWords Theme::block_of(const Picture& picture, int column, int row, int properties) {
+BlockWords Theme::block_of(const Picture& picture, int column, int row) {
     BlockWords words;
     for (int i = 0; i < 4; i++) {
         const Tile tile = picture.tile(column * 2 + i % 2, row * 2 + i / 2);
-        words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile_word(tile) | properties);
+        words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile_word(tile));
     }
     return words;
+}
+
+int Theme::kind_of(uint8_t block) const {
+    return *std::max_element(blocks[block].begin(), blocks[block].end()) >> 13;
 }
 
 Tile Theme::shown_tile(int word) const {
@@ -204,6 +209,16 @@ void Theme::take_fixed_numbers(const Line& line, const Pictures& pictures) {
     if (line.word(1) != "--") used[static_cast<size_t>(line.number_at(1, 16))] = true;
 }
 
+void Theme::share_tiles(const Line& line, const Pictures& pictures) {
+    for (size_t i = 1; i < line.words.size(); i++) {
+        const Picture& picture = find_picture(pictures, line.words[i]);
+        for (int tile = 0; tile < picture.tile_columns() * picture.tile_rows(); tile++)
+            tile_word(picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
+    }
+    const auto free = std::find(tile_taken_.begin(), tile_taken_.end(), false);
+    shared_ends.push_back(static_cast<size_t>(free - tile_taken_.begin()));
+}
+
 void Theme::read_block(const Line& line, const Pictures& pictures) {
     const BlockOptions options = read_options(line);
     BlockWords words{};
@@ -241,9 +256,12 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
     theme.tile_taken_[0] = true;
     std::fill(theme.tile_taken_.begin() + kFontTile, theme.tile_taken_.begin() + kAfterFont, true);
     for (const Line& line : lines) theme.take_fixed_numbers(line, pictures);
+    for (const Line& line : lines) {
+        if (line.is("shared")) theme.share_tiles(line, pictures);
+    }
     theme.tile_is_fixed_ = theme.tile_taken_;
     for (const Line& line : lines) {
-        if (line.words.empty() || line.is("tiles")) continue;
+        if (line.words.empty() || line.is("tiles") || line.is("shared")) continue;
         if (line.is("block"))
             theme.read_block(line, pictures);
         else if (line.is("blocks-at"))
@@ -270,32 +288,20 @@ std::string load_list_name(const Theme& theme) {
 
 namespace {
 
-// Two streams, so that the letters between them stay as they are.
+// In several streams: the shared ones, then its own on both sides of the letters.
 void write_tiles(const Theme& theme, Assembly& out) {
-    constexpr int kWriteVideo = 0x4000, kBytesPerTile = 32;
-    struct Part {
-        std::string name;
-        size_t first;
-        size_t end;
+    std::vector<Load> loads;
+    const auto add = [&](size_t first, size_t end) {
+        const auto at = [&](size_t tile) {
+            return theme.tiles.begin() + static_cast<long>(std::min(tile, theme.tiles.size()));
+        };
+        loads.push_back({first, {at(first), at(end)}});
     };
-    const size_t count = theme.tiles.size();
-    const Part parts[] = {{theme.name + "_tiles", 0, std::min<size_t>(count, kFontTile)},
-                          {theme.name + "_more_tiles", kAfterFont, count}};
-    out.always_in_sight(load_list_name(theme));
-    for (const Part& part : parts) {
-        if (part.first >= part.end) continue;
-        out.bank_of(part.name);
-        out.word(part.name);
-        out.word(kWriteVideo + static_cast<int>(part.first) * kBytesPerTile);
-    }
-    out.byte(0);
-    for (const Part& part : parts) {
-        if (part.first >= part.end) continue;
-        const auto tiles = theme.tiles.begin();
-        out.in_any_bank(part.name);
-        out.bytes(squeezed(planar(std::vector<Tile>(tiles + static_cast<long>(part.first),
-                                                    tiles + static_cast<long>(part.end)))));
-    }
+    size_t first = 0;
+    for (const size_t end : theme.shared_ends) add(std::exchange(first, end), end);
+    add(first, kFontTile);
+    add(kAfterFont, kBackgroundTiles);
+    out.load_list(load_list_name(theme), loads);
 }
 
 // How many words at the end of `left` are the first ones of `right`.

@@ -6,6 +6,8 @@
 //     blocks-at common_blocks        the memory map's place for the block table, if it has one
 //     words-at turned_block_words    and for what its blocks consist of
 //     tiles 88 water_1               a picture whose tiles get the numbers from 88 on
+//     shared bag rock            pictures that other themes have too. Their tiles follow the fixed
+//                                ones from 01 on, and equal lines are packed once
 //     block 00 . far_wall air        what is seen in place of the empty sky
 //     block 20 # grass solid top     number, sign in the maps, picture, kind, conditions
 //     block -- # edge solid top left the same with any free number
@@ -37,6 +39,7 @@ constexpr int kFontTile = 0xB0;  // the letters stand here, so a theme has the t
 constexpr int kAfterFont = 0xEB;
 constexpr size_t kBackgroundTiles = 0x100;
 constexpr uint8_t kSkyBlock = 0;
+constexpr int kWaterKind = 1, kHazardKind = 3, kSolidKind = 4;
 
 enum Side : uint8_t { kTop = 1, kLeft = 2, kRight = 4, kBottom = 8 };
 
@@ -51,12 +54,15 @@ struct Theme {
     std::string table_place;
     std::string words_place;
     std::vector<Tile> tiles;
+    std::vector<size_t> shared_ends;  // where the tiles of each "shared" line end
     std::array<BlockWords, kBlocks> blocks{};
     std::array<bool, kBlocks> used{};
     std::map<char, std::vector<BlockChoice>> signs;
 
     // A block that shows this part of a picture; column and row count blocks.
-    BlockWords block_of(const Picture& picture, int column, int row, int properties);
+    BlockWords block_of(const Picture& picture, int column, int row);
+
+    int kind_of(uint8_t block) const;  // the highest of its four tiles
 
     // The number of the block that shows one in front of another: sky in the front one lets the
     // other be seen. It means to the hero what the front one means.
@@ -69,6 +75,7 @@ struct Theme {
   private:
     friend Theme read_theme(const std::filesystem::path& path, const Pictures& pictures);
     void take_fixed_numbers(const Line& line, const Pictures& pictures);
+    void share_tiles(const Line& line, const Pictures& pictures);
     void read_block(const Line& line, const Pictures& pictures);
     void add_tiles(const Picture& picture, size_t first);
     int tile_word(const Tile& tile);

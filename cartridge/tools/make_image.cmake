@@ -2,7 +2,11 @@
 #   cmake -DHERE=cartridge -DMADE=FOLDER -DIMAGE=NAME -DREVISION=0 -DLAYOUT=.. -DAS=.. -DLD=.. ... -P make_image.cmake
 # MADE holds what `layout` and `pack` wrote; the image NAME.sms is put there. A script of its own, so that
 # a test can make everything a second time and compare.
-file(GLOB sources ${HERE}/code/*.s ${MADE}/data.s)
+
+# The order of the files decides which of two equally large pieces gets a gap. A glob sorts by the full path,
+# so one over both folders would make the image depend on where it is built.
+file(GLOB sources ${HERE}/code/*.s)
+list(APPEND sources ${MADE}/data.s)
 foreach(source ${sources})
     cmake_path(GET source STEM name)
     set(object ${MADE}/${IMAGE}.${name}.o)

@@ -1,13 +1,16 @@
 # Test: makes the whole cartridge again, in another folder, and compares the images.
 # Arguments as for make_image.cmake, and PACK, the packer.
 set(first ${MADE}/cartridge.sms)
-set(MADE ${MADE}/again)
-file(REMOVE_RECURSE ${MADE})
+
+# The copy's sources stand before its build folder in the alphabet, unlike cartridge/ and build/.
+set(again ${MADE}/again)
+file(REMOVE_RECURSE ${again})
+file(COPY ${HERE}/ DESTINATION ${again}/a_sources)
+set(HERE ${again}/a_sources)
+set(MADE ${again}/b_made)
 file(MAKE_DIRECTORY ${MADE})
 execute_process(COMMAND ${LAYOUT} ${HERE}/memory_map.txt names ${MADE} COMMAND_ERROR_IS_FATAL ANY)
-if(PACK)
-    execute_process(COMMAND ${PACK} ${HERE} ${MADE}/data.s COMMAND_ERROR_IS_FATAL ANY)
-endif()
+execute_process(COMMAND ${PACK} ${HERE} ${MADE}/data.s COMMAND_ERROR_IS_FATAL ANY)
 set(IMAGE cartridge)
 set(REVISION 0)
 include(${CMAKE_CURRENT_LIST_DIR}/make_image.cmake)
