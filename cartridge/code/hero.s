@@ -629,8 +629,8 @@
         ld      a, (HERO + Y)
         add     a, 12
         ld      e, a
-        cp      0xE0                    ; above the picture he goes on as before
-        ld      a, (swimming)
+        cp      0xE0                    ; above the picture there is only air
+        ld      a, 0
         call    c, under_water
         ld      (swimming), a
         or      a
@@ -664,9 +664,14 @@
         call    move_up_or_down
         ld      a, (HERO + Y)
         cp      0xE0
-        call    nc, rise_into_row_above
+        ret     c
+        call    rise_into_row_above
+        ld      a, (wanted_row)
+        or      a
         scf
-        ret
+        ret     nz
+        ld      (HERO + Y), a           ; he can't swim out of the picture
+        jp      stop_rising
 
 ; A = 1 and zero flag clear when the point D, E is in water. Plants and bags don't say so themselves:
 ; they have water somewhere above them.

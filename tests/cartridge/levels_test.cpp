@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "cartridge/places.h"
+#include "support/cartridge.h"
 #include "support/cartridge_levels.h"
 
 namespace rom = cartridge::rom;
@@ -72,7 +73,7 @@ std::map<char, int> read_theme_signs(const std::filesystem::path& path) {
 }
 
 TEST(CartridgeLevels, ImageHoldsWhatTheTextsSay) {
-    const CartridgeLevels image;
+    const CartridgeLevels image(cartridge_image());
     const std::filesystem::path sources = CARTRIDGE_SOURCES;
     int levels = 0;
     for (const auto& entry : std::filesystem::directory_iterator(sources / "levels")) {
@@ -116,7 +117,7 @@ TEST(CartridgeLevels, ImageHoldsWhatTheTextsSay) {
 
 // Stage makers measure the room for their own lists between the runs of pointers.
 TEST(CartridgeLevels, EnemyListsFollowTheRules) {
-    const CartridgeLevels image;
+    const CartridgeLevels image(cartridge_image());
     const int end_of_lists = rom::enemy_lists.first + rom::enemy_lists.size;
     int before = 0;
     for (int level = 1; level <= kLevels + 1; level++) {
@@ -145,7 +146,7 @@ TEST(CartridgeLevels, EnemyListsFollowTheRules) {
 // Stages that run to the left mirror blocks into the bank's tail of FF, which must end where the
 // pictures before it do.
 TEST(CartridgeLevels, TurnedBlocksHaveRoom) {
-    const CartridgeLevels image;
+    const CartridgeLevels image(cartridge_image());
     int tail = rom::turned_block_room.first + rom::turned_block_room.size;
     while (image.byte(tail - 1) == 0xFF) tail--;
     EXPECT_EQ(tail, rom::turned_block_room.first);

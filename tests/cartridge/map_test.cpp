@@ -6,6 +6,7 @@
 
 #include "cartridge/places.h"
 #include "console/machine.h"
+#include "support/cartridge.h"
 #include "support/cartridge_levels.h"
 #include "support/pad_script.h"
 
@@ -25,7 +26,7 @@ int word(const sms::Machine& machine, const cartridge::Place& place) {
 // The share of the picture's cells that hold what the map has there. The outermost cells are left
 // out: the game is just drawing them.
 double match(const sms::Machine& machine) {
-    const CartridgeLevels image;
+    const CartridgeLevels image(cartridge_image());
     const int bank = byte(machine, ram::level_bank) & 0x0F;
     const int list =
         image.follow(bank, word(machine, ram::row_table), byte(machine, ram::screen_row));

@@ -12,7 +12,9 @@ std::vector<uint8_t> read(const std::string& path) {
 
 }  // namespace
 
-std::string cartridge_path() { return CARTRIDGE_FOLDER "/cartridge.sms"; }
+std::string cartridge_path() {
+    return CARTRIDGE_FOLDER "/cartridge.sms";
+}
 
 const std::vector<uint8_t>& cartridge_image() {
     static const std::vector<uint8_t> image = read(cartridge_path());

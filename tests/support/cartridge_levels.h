@@ -6,12 +6,14 @@
 #include <cstdint>
 #include <vector>
 
-#include "support/cartridge.h"
+#include "cartridge/places.h"
 
 constexpr int kScreenColumns = 16, kScreenRows = 12;  // in blocks of 2 x 2 tiles
 
 class CartridgeLevels {
   public:
+    explicit CartridgeLevels(const std::vector<uint8_t>& image) : bytes_(image) {}
+
     int byte(int offset) const { return bytes_.at(offset); }
     int word(int offset) const { return byte(offset) | byte(offset + 1) << 8; }
     // Where a pointer of the game leads while that bank is switched in.
@@ -20,6 +22,11 @@ class CartridgeLevels {
     }
     int follow(int bank, int pointer, int number) const {
         return word(in_bank(bank, pointer) + 2 * number);
+    }
+
+    int enemy_list(int level, int number) const {
+        const int run = word(cartridge::rom::level_enemies.first + 2 * (level - 1));
+        return word(run + 2 * number);
     }
 
     std::vector<int> screen(int offset) const {
@@ -46,5 +53,5 @@ class CartridgeLevels {
 
   private:
     static constexpr int kBankSize = 0x4000, kBlockBank = 5;
-    const std::vector<uint8_t>& bytes_ = cartridge_image();
+    const std::vector<uint8_t>& bytes_;
 };

@@ -1,0 +1,25 @@
+// cartridge_way.h: finds a way through a level of the test cartridge, or through a stage or castle
+// that was made from it, to show that a player can finish it.
+//
+// It plays the game itself, a few frames at a time, and goes on from the most promising place
+// first: near the level's end, reached early, seldom seen. Nothing is cheated: the hero has one
+// life and no powder. The same image always gives the same answer; any thread may ask.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+struct Way {
+    bool found = false;
+    int places = 0;      // from which it has tried all moves; each takes some 4 ms
+    uint64_t frame = 0;  // from the reset, at which the level ends or the best place is reached
+    int x = 0;           // the hero there, in pixels of the whole map
+    int y = 0;
+    std::string script;  // leads there from the reset, as pad_script.h reads it
+};
+
+constexpr int kMostPlaces = 10000;
+
+// `level` is the slot that a made stage was written into.
+Way find_way(const std::vector<uint8_t>& image, int level, int most_places = kMostPlaces);
