@@ -9,6 +9,10 @@
 #include <span>
 #include <vector>
 
+inline uint8_t read_u8(std::span<const uint8_t> bytes, size_t at) {
+    return at < bytes.size() ? bytes[at] : 0;
+}
+
 inline uint16_t read_u16(std::span<const uint8_t> bytes, size_t at) {
     if (at > bytes.size() || bytes.size() - at < 2) return 0;
     return static_cast<uint16_t>(bytes[at] | bytes[at + 1] << 8);

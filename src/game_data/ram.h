@@ -59,6 +59,10 @@ inline constexpr uint16_t kDrawRows = 0xC208;
 inline constexpr uint16_t kDrawRowBytes = 0xC209;
 inline constexpr uint16_t kSceneStarted = 0xC215;   // of a message that is a cut scene
 inline constexpr uint16_t kSceneEnded = 0xC216;
+inline constexpr uint16_t kSoundInUse = 0xC114;     // cleared to stop a sound
+inline constexpr uint16_t kMusicChannels =
+    0xC118;  // 4 records of 32 bytes; bit 7: plays, bit 2: muted
+inline constexpr uint16_t kEffectChannels = 0xC198;  // 3 more such records
 inline constexpr uint16_t kTitleStep = 0xC227;
 inline constexpr uint16_t kLogoStep = 0xC228;
 inline constexpr uint16_t kObjects = 0xC300;  // 24 records of 32 bytes, the hero's first

@@ -18,9 +18,6 @@ namespace ram = game::ram;
 
 constexpr uint8_t kHeroHit = 0x0F;
 
-constexpr int8_t kShake[10][2] = {{2, 2},  {-2, -1}, {2, -2}, {-1, 2}, {1, -1},
-                                  {-1, 1}, {1, 0},   {0, 1},  {-1, 0}, {0, 0}};
-
 constexpr int kIconSide = 16;
 constexpr uint32_t kBlack = 0x000000FF;
 constexpr uint32_t kGrey = 0x555555FF;

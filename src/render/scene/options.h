@@ -18,6 +18,10 @@ struct Art;
 
 namespace render {
 
+// One shake of the screen: its x and y offsets, frame by frame.
+inline constexpr int8_t kShake[10][2] = {{2, 2},  {-2, -1}, {2, -2}, {-1, 2}, {1, -1},
+                                         {-1, 1}, {1, 0},   {0, 1},  {-1, 0}, {0, 0}};
+
 // Shaking of the screen in an arena match: the arena writes the offsets, the application the
 // player's setting, and the game object copies all three into the options of every frame.
 inline int g_shake_x = 0;
