@@ -3,6 +3,9 @@
 // It rewrites level 1, the game's own way down: ten screens on top of each other, the last of which
 // opens to the right into a room with the rice ball. The shaft takes level 1's own look or that of
 // a land level, as the schedule says.
+//
+//   own_look.cpp, other_look.cpp   the two makers: what they learn, and the steps of a try
+//   shaft_work.h                   the shaft under construction, and the steps that both share
 #pragma once
 
 #include <string>
@@ -13,11 +16,31 @@
 
 namespace game::solvane {
 
+struct ShaftRules {
+    int look = 0;  // 1 or more: this level's, whatever the schedule says
+
+    // Earlier rules.
+    bool layout_old = false;       // straight walls, and no features
+    bool storm_old = false;        // storm clouds come into shafts
+    bool storm_stack_old = false;  // and may be close to each other
+    bool ends_old = false;         // of the things that belong to one place only bosses stay out
+    bool boss_pool_old = false;    // and not even they
+    bool inside_old = false;       // big walkers need no more room than others
+
+    // Diagnostics.
+    bool trace_tries = false;
+    bool trace_caps = false;
+    bool trace_things = false;
+
+    static ShaftRules from_environment();
+};
+
 // On failure the image is unchanged. `out` and `err` may be null.
-bool make_vertical(RomImage& rom, Schedule run, int stage, Stage* out, std::string* err);
+bool make_vertical(RomImage& rom, Schedule run, int stage, Stage* out, std::string* err,
+                   const ShaftRules& rules = ShaftRules::from_environment());
 
 // In the look of level `look`. make_vertical() falls back on level 1's when this fails.
 bool make_vertical_look(RomImage& rom, uint32_t seed, int stage, int look, Stage* out,
-                        std::string* err);
+                        std::string* err, const ShaftRules& rules = ShaftRules::from_environment());
 
 }  // namespace game::solvane

@@ -1,0 +1,179 @@
+#include "game/runs/shaft/land_look.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+
+namespace game::solvane::shaft {
+namespace {
+
+constexpr int kBottomRow = kScreenRows - 1;
+
+// The blocks of the rock that hangs together with the bottom row.
+std::array<bool, block::kCount> ground_blocks(const SourceLevel& source) {
+    const ByteMap& map = source.map;
+    Clump seeds;
+    for (int col = 0; col < map.cols; col++) {
+        if (source.solid[map.at(kBottomRow, col)]) seeds.push_back(map.index(kBottomRow, col));
+    }
+    ByteMap rock = mark_blocks(
+        map, [&](int number) { return plain_rock(source, number) && !block::is_box(number); });
+    std::array<bool, block::kCount> ground{};
+    for (const int cell : take_clump(rock, seeds)) {
+        ground[map.cells[cell]] = plain_rock(source, map.cells[cell]);
+    }
+    return ground;
+}
+
+void find_floor_blocks(const SourceLevel& source, LandLook& look) {
+    const ByteMap& map = source.map;
+    const std::array<bool, block::kCount> ground = ground_blocks(source);
+    BlockCounts inside{};
+    BlockCounts on_top{};
+    for (int row = 1; row <= kBottomRow; row++) {
+        for (int col = 0; col < map.cols; col++) {
+            const uint8_t number = map.at(row, col);
+            if (!ground[number]) continue;
+            inside[number] += ground[map.at(row - 1, col)] && ground[map.get(row + 1, col, number)];
+            on_top[number] += map.at(row - 1, col) == look.background;
+        }
+    }
+    const auto highest = [](auto score) { return static_cast<uint8_t>(best_block(score, -1e9)); };
+    look.fill = highest([&](int number) { return inside[number] - 2 * on_top[number]; });
+    look.floor_top = highest([&](int number) { return on_top[number]; });
+    if (inside[look.fill] == 0) look.fill = look.floor_top;
+    if (on_top[look.floor_top] == 0) look.floor_top = look.fill;
+}
+
+// The commonest breakable block that the level shows in the open.
+int find_feature(const SourceLevel& source, const BlockCounts& counts, uint8_t background) {
+    const ByteMap& map = source.map;
+    std::array<bool, block::kCount> seen{};
+    for (int cell = 0; cell < std::ssize(map.cells); cell++) {
+        if (map.cells[cell] != background) continue;
+        for (int i = 0; i < 9; i++) {
+            seen[map.get(cell / map.cols + i / 3 - 1, cell % map.cols + i % 3 - 1, background)] =
+                true;
+        }
+    }
+    return best_block([&](int number) {
+        return feature_block(source, number) && seen[number] ? counts[number] : 0;
+    });
+}
+
+int find_cap(const SourceLevel& source, const LandLook& look) {
+    constexpr int kLevelWithoutCaps = 8;
+    if (source.level == kLevelWithoutCaps) return kNoBlock;
+    const ByteMap& map = source.map;
+    BlockCounts at_ends{};
+    for (int row = 1; row <= kBottomRow; row++) {
+        for (int col = 1; col < map.cols - 1; col++) {
+            const uint8_t number = map.at(row, col);
+            const bool whole =
+                source.quarters[number] == block::kWhole && source.kind[number] == block::kSolid;
+            const bool at_end =
+                map.at(row, col - 1) == look.background || map.at(row, col + 1) == look.background;
+            at_ends[number] += whole && at_end && !source.solid[map.at(row - 1, col)] &&
+                               number != look.fill && number != look.floor_top;
+        }
+    }
+    return best_block([&](int number) { return at_ends[number]; }, 1);  // once is chance
+}
+
+// Clouds and the like: small, high up, and with nothing but sky around them.
+std::vector<ByteMap> find_sky_pieces(const SourceLevel& source, uint8_t background) {
+    constexpr int kLowestRow = 4;
+    constexpr int kWidest = 4;
+    constexpr int kTallest = 2;
+    const ByteMap& map = source.map;
+    const auto scenery = [&](int cell) { return source.kind[map.cells[cell]] == block::kPlain; };
+    std::vector<ByteMap> pieces;
+    for (const Clump& clump :
+         clumps(mark_blocks(map, [&](int number) { return number != background; }))) {
+        if (bounds(clump, map.cols).bottom > kLowestRow || !std::ranges::all_of(clump, scenery)) {
+            continue;
+        }
+        const ByteMap piece = cut_piece(map, clump, background);
+        if (piece.cols <= kWidest && piece.rows <= kTallest) pieces.push_back(piece);
+    }
+    return pieces;
+}
+
+// How far below their tops the things of one kind have ground, or anything but sky; -1: never.
+struct HeightSamples {
+    std::vector<int> to_ground;
+    std::vector<int> to_anything;
+};
+
+template <typename Test>
+int height_over(const ByteMap& map, int col, Thing thing, Test test) {
+    for (int row = (thing.y + 8) / block::kPixels; row < map.rows; row++) {
+        if (test(map.at(row, col))) return row * block::kPixels - thing.y;
+    }
+    return -1;
+}
+
+std::map<int, HeightSamples> sample_heights(const SourceLevel& source, uint8_t background) {
+    const auto solid = [&](int number) { return source.solid[number]; };
+    const auto anything = [&](int number) { return number != background; };
+    std::map<int, HeightSamples> samples;
+    for (int col = 0; col < source.map.cols; col++) {
+        for (const Thing& thing : source.column_things[col]) {
+            samples[thing.kind].to_ground.push_back(height_over(source.map, col, thing, solid));
+            samples[thing.kind].to_anything.push_back(
+                height_over(source.map, col, thing, anything));
+        }
+    }
+    return samples;
+}
+
+// 0 for a kind that flies.
+int usual_height(int kind, const HeightSamples& samples) {
+    if (const int height = dominant_value(samples.to_ground)) return height;
+    if (thing_flies(kind)) return 0;
+    if (kind == kind::kTallBoss) return 48;
+    if (kind == kind::kTallWalker) return 24;
+    const int height = dominant_value(samples.to_anything);
+    return height ? height : block::kPixels;
+}
+
+bool stays_out(int kind, const ShaftRules& rules) {
+    return rules.ends_old ? boss_kind(kind) && !rules.boss_pool_old : fixed_kind(kind);
+}
+
+void fill_pools(const SourceLevel& source, LandLook& look, const ShaftRules& rules) {
+    const std::map<int, HeightSamples> samples = sample_heights(source, look.background);
+    for (const std::vector<Thing>& column : source.column_things) {
+        for (const Thing& thing : column) {
+            if (stays_out(thing.kind, rules)) continue;
+            const int height = usual_height(thing.kind, samples.at(thing.kind));
+            look.walkers.heights[thing.kind] = height;
+            (height ? look.walkers.pool : look.fliers).push_back(thing);
+            if (rules.trace_things) {
+                std::fprintf(stderr, "shaft look %d: %02x y %d gap %d %s\n", source.level,
+                             thing.kind, thing.y, height, height ? "walks" : "flies");
+            }
+        }
+    }
+    drop_storms(look.fliers, rules);
+}
+
+}  // namespace
+
+LandLook study_land(const SourceLevel& source, const ShaftRules& rules) {
+    const BlockCounts counts = count_blocks(source.map, 0, kBottomRow);
+    LandLook look;
+    look.background = background_block(source, count_blocks(source.map, 3, 8));
+    find_floor_blocks(source, look);
+    look.boxes = source.kind[block::kQuestionBox] == block::kBox &&
+                 source.kind[block::kStarBox] == block::kBox;
+    look.bags = source.kind[block::kMoneyBag] == block::kItem && counts[block::kMoneyBag] > 0;
+    look.feature = find_feature(source, counts, look.background);
+    look.cap = find_cap(source, look);
+    if (rules.trace_caps) std::fprintf(stderr, "caps shaft look %d: %d\n", source.level, look.cap);
+    look.sky_pieces = find_sky_pieces(source, look.background);
+    fill_pools(source, look, rules);
+    return look;
+}
+
+}  // namespace game::solvane::shaft

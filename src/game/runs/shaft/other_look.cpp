@@ -1,0 +1,199 @@
+// other_look.cpp: a shaft in the look of a land level, with that level's tiles, music and enemies.
+//
+// A land level shows no walls to learn from, so these are clothed by rule: ground's top under open
+// space, ground's inside elsewhere. The first screen stays empty, and the hero falls through it.
+
+#include <cstdio>
+
+#include "game/runs/shaft/land_look.h"
+
+namespace game::solvane::shaft {
+namespace {
+
+constexpr Pattern kPatterns[] = {Pattern::Ledges, Pattern::Platforms, Pattern::Steps,
+                                 Pattern::Pinch, Pattern::Islands};
+constexpr Layout kLayout = {kPatterns, 10};
+constexpr Area kFlierCells = {.top = 2, .bottom = 8, .left = 3, .right = 12};
+constexpr int kStartRow = 7;
+
+void clothe(Space& space, const LandLook& look) {
+    for (int row = 0; row < space.walls.rows; row++) {
+        for (int col = 0; col < space.walls.cols; col++) {
+            if (!space.wall(row, col)) continue;
+            const bool at_end = !space.wall(row, col - 1) || !space.wall(row, col + 1);
+            const int top = at_end && look.cap != kNoBlock ? look.cap : look.floor_top;
+            space.blocks.at(row, col) =
+                space.wall(row - 1, col) ? look.fill : static_cast<uint8_t>(top);
+        }
+    }
+}
+
+// Whether the cells from `left` to `right` of a row lie on a ledge, with room to stand.
+bool on_ledge(const Work& work, int row, int left, int right) {
+    const Area ground = {row + 1, row + 1, left, right};
+    return work.open({row - 2, row, left, right}) &&
+           all_cells(work.shaft.walls, ground, [](uint8_t rock) { return rock; }) &&
+           all_cells(work.shaft.blocks, ground, [&](int number) { return work.set.solid[number]; });
+}
+
+void place_ledge_item(Work& work, const LandLook& look, int row, int col) {
+    if (!on_ledge(work, row, col - 1, col + 1)) return;  // an earlier item may have taken the room
+    if (look.bags && work.stream.below(4) == 0) {
+        work.shaft.blocks.at(row, col) = block::kMoneyBag;
+        return;
+    }
+    if (!look.boxes) return;
+    int length = 1 + work.stream.below(3);
+    while (!on_ledge(work, row, col, col + length - 1)) length--;
+    for (int i = 0; i < length; i++) work.shaft.blocks.at(row, col + i) = block::kStarBox;
+    if (length > 1 && work.stream.below(3) == 0) {
+        work.shaft.blocks.at(row, col + length / 2) = block::kQuestionBox;
+    }
+}
+
+void place_ledge_items(Work& work, const LandLook& look) {
+    for (int top = kFirstNewRow; top < kLastNewRow; top += kScreenRows) {
+        std::vector<int> places;
+        for (int row = top + 1; row <= top + 10; row++) {
+            for (int col = 2; col <= 13; col++) {
+                if (on_ledge(work, row, col - 1, col + 1)) places.push_back(row * kCols + col);
+            }
+        }
+        const int wanted = 2 + work.stream.coin();  // drawn for a screen without ledges too
+        for (int i = 0; i < wanted && !places.empty(); i++) {
+            const int place = work.stream.pick(places);
+            std::erase(places, place);
+            place_ledge_item(work, look, place / kCols, place % kCols);
+        }
+    }
+}
+
+// Two or three, with air all round.
+void place_boxes(Work& work, int row) {
+    const int length = 2 + work.stream.coin();
+    const int left = 2 + work.stream.below(13 - length);
+    if (!work.open({row - 1, row + 1, left - 1, left + length})) return;
+    for (int i = 0; i < length; i++) work.shaft.blocks.at(row, left + i) = block::kStarBox;
+    if (work.stream.coin()) work.shaft.blocks.at(row, left + 1) = block::kQuestionBox;
+}
+
+void place_bags(Work& work, int row) {
+    const int left = 3 + work.stream.below(9);
+    const int length = 1 + work.stream.coin();
+    if (!work.open({row - 1, row + 1, left - 1, left + length})) return;
+    for (int i = 0; i < length; i++) work.shaft.blocks.at(row, left + i) = block::kMoneyBag;
+}
+
+void decorate(Work& work, const LandLook& look) {
+    for (int row = 14; row < 105; row += 3 + work.stream.below(4)) {
+        const int choice = work.stream.below(10);
+        if (choice < 4 && look.boxes) {
+            place_boxes(work, row);
+        } else if (choice < 8 && look.bags) {
+            place_bags(work, row);
+        } else if (!look.sky_pieces.empty()) {
+            try_piece(work, work.stream.pick(look.sky_pieces), row);
+        }
+    }
+}
+
+void build_shaft(Work& work, const LandLook& look, const ShaftRules& rules) {
+    if (rules.layout_old) {
+        lay_walls_old(work, 3, 3, 14);
+        lay_ledges_old(work);
+    } else {
+        lay_walls(work, kLayout);
+    }
+    clothe(work.shaft, look);
+    clothe(work.room, look);
+    work.join_room();
+    if (!rules.layout_old) {
+        shaft_features(work, look.feature, look.boxes);
+        place_ledge_items(work, look);
+    }
+    decorate(work, look);
+}
+
+// The hero begins in the air, and the flow analysis knows no moves from there.
+std::optional<int> landing_row(const Work& work) {
+    for (int row = kStartRow; row < kRows; row++) {
+        if (work.set.solid[work.shaft.blocks.at(row, kStartCol)]) return row;
+    }
+    return std::nullopt;
+}
+
+void count_floating(Stage& out, const Creatures& creatures, const Screens& screens,
+                    const BlockSet& set, const Walkers& walkers) {
+    out.floating = 0;
+    out.floating_text.clear();
+    for (int screen = kFirstNewScreen; screen <= kLastNewScreen; screen++) {
+        for (const Thing& thing : creatures.lists[screen].things) {
+            const int row = (thing.y + walkers.heights[thing.kind]) / block::kPixels;
+            const bool stands =
+                row < kScreenRows && set.solid[screens[screen].at(row, thing.x / block::kPixels)];
+            if (stands || thing_flies(thing.kind) || out.floating++ > 0) continue;
+            out.floating_text = "kind " + std::to_string(thing.kind) + " screen " +
+                                std::to_string(screen) + " x " + std::to_string(thing.x) + " y " +
+                                std::to_string(thing.y);
+        }
+    }
+}
+
+Creatures place_creatures(Work& work, const Screens& screens, const LandLook& look, int stage,
+                          const ShaftRules& rules) {
+    Creatures creatures;
+    place_fliers(creatures, screens, work, {look.fliers, kFlierCells}, stage, rules);
+    Walkers walkers = look.walkers;
+    walkers.fewest = look.fliers.empty() ? 1 : stage / 6;
+    place_walkers(creatures, screens, work, walkers, stage, rules);
+    return creatures;
+}
+
+void write_look(RomImage& rom, const SourceLevel& source) {
+    LevelHeader header = read_header(rom, level::kShaft);
+    header.block_table = source.block_table;
+    write_header(rom, header);
+    copy_level_look(rom, source.level, level::kShaft);
+    put_byte(rom, rom::kLevelClasses + level::kShaft,
+             rom_byte(rom, rom::kLevelClasses + source.level));
+}
+
+}  // namespace
+}  // namespace game::solvane::shaft
+
+namespace game::solvane {
+
+bool make_vertical_look(RomImage& rom, uint32_t seed, int stage, int look, Stage* out,
+                        std::string* err, const ShaftRules& rules) {
+    using namespace shaft;
+    SourceLevel source;
+    if (!read_level(rom, look, source, err, look == level::kLast ? 0 : kOnlyRow)) return false;
+    const LandLook land = study_land(source, rules);
+
+    Stream stream{(uint64_t{seed} << 26 | 0xB10E) ^ static_cast<uint32_t>(look) ^ stage * kGolden};
+    for (int attempt = 0; attempt < kMostTries; attempt++) {
+        Work work(source, land.background, stream);
+        build_shaft(work, land, rules);
+        const bool down = leads_down(work, ByteMap(kRows, kCols), landing_row(work));
+        if (rules.trace_tries) {
+            std::fprintf(stderr, "vertical (level %d's look) try %d: %s\n", look, attempt,
+                         down ? "down" : "stuck");
+        }
+        if (!down) continue;
+
+        const Screens screens = cut_screens(work);
+        const Creatures creatures = place_creatures(work, screens, land, stage, rules);
+        write_shaft(rom, screens, creatures);
+        write_look(rom, source);
+        if (out) {
+            count_floating(*out, creatures, screens, source, land.walkers);
+            describe_shaft(*out,
+                           "level " + std::to_string(look) + "'s look down Mt Ovrand's shaft, ",
+                           attempt + 1, ", out across the bottom to the rice ball");
+        }
+        return true;
+    }
+    return fail(err, "no shaft came together");
+}
+
+}  // namespace game::solvane

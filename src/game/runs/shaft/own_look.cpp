@@ -1,0 +1,365 @@
+// own_look.cpp: a shaft in the look of level 1, whose first screen it keeps.
+//
+// That level is a shaft already, so its walls show which block goes beside and under which. The
+// new walls are drawn by those counts, and dressed with small pieces cut out of the level.
+
+#include <algorithm>
+#include <cstdio>
+
+#include "game/runs/shaft/shaft_work.h"
+
+namespace game::solvane::shaft {
+namespace {
+
+constexpr Pattern kPatterns[] = {Pattern::Ledges, Pattern::Steps, Pattern::Pinch, Pattern::Bare};
+constexpr Layout kLayout = {kPatterns, 9};
+constexpr Area kFlierCells = {.top = 2, .bottom = 9, .left = 2, .right = 13};
+
+struct Look {
+    ByteMap map{kRows, kCols};
+    BlockSet set;
+    BlockCounts counts{};
+    uint8_t background = 0;
+    ByteMap wall_cells{kRows, kCols};
+    std::vector<int> wall_blocks;                       // in ascending order
+    CellMap<int> beside{block::kCount, block::kCount};  // how often at(a, b): b right of a
+    CellMap<int> under{block::kCount, block::kCount};   // and b below a
+    std::vector<ByteMap> solid_pieces;
+    std::vector<ByteMap> open_pieces;
+    int floor_top = kNoBlock;
+    int fill = kNoBlock;
+    int feature = kNoBlock;
+};
+
+// --- learning ---------------------------------------------------------------------------------
+
+bool read_shaft(const RomImage& rom, Look& look) {
+    const LevelHeader header = read_header(rom, level::kShaft);
+    const uint16_t list = screen_list(rom, header, header.column_table, 0);
+    for (int i = 0; i < kShaftScreens; i++) {
+        Screen screen;
+        if (!unpack_screen(rom, screen_offset(rom, header, list, i), screen)) return false;
+        look.map.set_screen(i, 0, screen);
+    }
+    look.set = read_blocks(rom, header.block_table);
+    return true;
+}
+
+// Walls are the rock that hangs together with the picture's sides.
+void find_walls(Look& look) {
+    Clump seeds;
+    for (int row = 0; row < kRows; row++) {
+        for (const int col : {0, kCols - 1}) {
+            if (look.set.solid[look.map.at(row, col)]) seeds.push_back(look.map.index(row, col));
+        }
+    }
+    ByteMap rock = mark_blocks(look.map, [&](int number) { return plain_rock(look.set, number); });
+    std::array<bool, block::kCount> in_wall{};
+    for (const int cell : take_clump(rock, seeds)) {
+        look.wall_cells.cells[cell] = 1;
+        if (cell / kCols <= kLastNewRow) in_wall[look.map.cells[cell]] = true;
+    }
+    for (int number = 0; number < block::kCount; number++) {
+        if (in_wall[number]) look.wall_blocks.push_back(number);
+    }
+}
+
+void count_pairs(Look& look) {
+    for (int row = 0; row < kRows; row++) {
+        for (int col = 0; col < kCols; col++) {
+            const int number = look.map.at(row, col);
+            if (col + 1 < kCols) look.beside.at(number, look.map.at(row, col + 1))++;
+            if (row + 1 < kRows) look.under.at(number, look.map.at(row + 1, col))++;
+        }
+    }
+}
+
+// Small things that stand free in one screen, and hold nothing to take or to break.
+void find_pieces(Look& look) {
+    constexpr int kWidest = 7;
+    constexpr int kTallest = 4;
+    ByteMap loose = mark_blocks(look.map, [&](int number) { return number != look.background; });
+    for (size_t i = 0; i < loose.cells.size(); i++) loose.cells[i] &= !look.wall_cells.cells[i];
+    const auto special = [&](int cell) {
+        const int number = look.map.cells[cell];
+        return block::is_box(number) || number == block::kMoneyBag ||
+               look.set.kind[number] & block::kSpecialBit;
+    };
+    const auto solid = [&](int cell) { return look.set.solid[look.map.cells[cell]] != 0; };
+    for (const Clump& clump : clumps(loose)) {
+        const Area area = bounds(clump, kCols);
+        const ByteMap piece = cut_piece(look.map, clump, look.background);
+        if (std::ranges::any_of(clump, special) || piece.cols > kWidest || piece.rows > kTallest ||
+            area.top / kScreenRows != area.bottom / kScreenRows) {
+            continue;
+        }
+        (std::ranges::any_of(clump, solid) ? look.solid_pieces : look.open_pieces).push_back(piece);
+    }
+}
+
+// Both repeat sideways: the floor's top under open space, the fill under itself.
+void find_floor_blocks(Look& look) {
+    const auto repeats_under = [&](int above, int number) {
+        if (!std::ranges::binary_search(look.wall_blocks, number)) return 0.0;
+        return 1.0 * look.beside.at(number, number) * look.under.at(above, number);
+    };
+    look.fill = best_block([&](int number) { return repeats_under(number, number); });
+    if (look.fill == kNoBlock) return;
+    look.floor_top = best_block([&](int number) { return repeats_under(look.background, number); });
+}
+
+void study(Look& look) {
+    look.counts = count_blocks(look.map, 0, kRows - 1);
+    look.background = background_block(look.set, look.counts);
+    find_walls(look);
+    count_pairs(look);
+    find_pieces(look);
+    find_floor_blocks(look);
+    look.feature = best_block(
+        [&](int number) { return feature_block(look.set, number) ? look.counts[number] : -1; }, -1);
+}
+
+std::vector<Thing> fliers_of_shaft(const RomImage& rom) {
+    std::vector<Thing> pool;
+    for (int screen = kFirstNewScreen; screen <= kLastNewScreen; screen++) {
+        for (const Thing& thing :
+             read_things(rom, list_offset(rom, level::kShaft, screen)).things) {
+            if (thing_flies(thing.kind)) pool.push_back(thing);
+        }
+    }
+    return pool;
+}
+
+// --- clothing the walls -----------------------------------------------------------------------
+
+// What a wall's block has to go with.
+struct Neighbours {
+    int left;  // kNoBlock at the edge
+    int above;
+    bool open_right;
+    bool open_below;
+};
+
+// What is added to every count, so that a pair which the level never shows can still come.
+struct Leeway {
+    double beside;
+    double under;
+};
+
+std::vector<double> weigh_wall_blocks(const Look& look, Neighbours around, Leeway leeway) {
+    constexpr double kNeverAtEdge = 0.001;
+    std::vector<double> weights;
+    for (const int number : look.wall_blocks) {
+        double weight =
+            around.left == kNoBlock ? 1.0 : look.beside.at(around.left, number) + leeway.beside;
+        weight *= look.under.at(around.above, number) + leeway.under;
+        if (around.open_right && !look.beside.at(number, look.background)) weight *= kNeverAtEdge;
+        if (around.open_below && !look.under.at(number, look.background)) weight *= kNeverAtEdge;
+        weights.push_back(weight);
+    }
+    return weights;
+}
+
+// Takes one draw, also when no block has any weight; the result is then kNoBlock.
+int draw_wall_block(const Look& look, const std::vector<double>& weights, Stream& stream) {
+    constexpr int kSteps = 1'000'000;
+    double total = 0;
+    for (const double weight : weights) total += weight;
+    const double wanted = 1.0 * stream.below(kSteps) / kSteps * total;
+    int chosen = kNoBlock;
+    double sum = 0;
+    for (size_t i = 0; i < weights.size() && (chosen == kNoBlock || sum < wanted); i++) {
+        sum += weights[i];
+        if (weights[i] > 0) chosen = look.wall_blocks[i];
+    }
+    return chosen;
+}
+
+bool inside_wall(const Work& work, int row, int col) {
+    const auto open = [&](int r, int c) {
+        return r <= kLastNewRow && !work.shaft.wall(r, c) &&
+               work.shaft.blocks.at(r, c) == work.background;
+    };
+    const int aside = col == 0 || col == kCols - 1 ? 0 : 1;  // the outermost show no side face
+    for (int r = row - 1; r <= row + 1; r++) {
+        for (int c = col - aside; c <= col + aside; c++) {
+            if (open(r, c)) return false;
+        }
+    }
+    return true;
+}
+
+int shaft_wall_block(Work& work, const Look& look, int row, int col) {
+    if (look.fill != kNoBlock && inside_wall(work, row, col)) return look.fill;
+    const Space& shaft = work.shaft;
+    const Neighbours around = {col > 0 ? shaft.blocks.at(row, col - 1) : kNoBlock,
+                               shaft.blocks.at(row - 1, col), !shaft.wall(row, col + 1),
+                               row < kLastNewRow && !shaft.wall(row + 1, col)};
+    const std::vector<double> weights = weigh_wall_blocks(look, around, {0, 0.01});
+    if (std::ranges::any_of(weights, [](double weight) { return weight > 0; })) {
+        return draw_wall_block(look, weights, work.stream);
+    }
+    if (std::ranges::binary_search(look.wall_blocks, around.above)) return around.above;
+    return look.wall_blocks.empty() ? look.background : look.wall_blocks.front();
+}
+
+int room_wall_block(Work& work, const Look& look, int row, int col) {
+    const Space& room = work.room;
+    if (row >= kRoomFloor && look.floor_top != kNoBlock) {
+        return room.wall(row - 1, col) ? look.fill : look.floor_top;
+    }
+    const int above = row > 0 ? room.blocks.at(row - 1, col)
+                              : work.shaft.blocks.get(kLastNewRow, col, look.background);
+    const Neighbours around = {col > 0 ? room.blocks.at(row, col - 1) : kNoBlock, above,
+                               !room.wall(row, col + 1), !room.wall(row + 1, col)};
+    const int drawn =
+        draw_wall_block(look, weigh_wall_blocks(look, around, {0.02, 0.02}), work.stream);
+    return drawn == kNoBlock ? look.background : drawn;
+}
+
+// Row by row, so that the blocks above and to the left are known.
+void clothe(Work& work, const Look& look, Space& space,
+            int (*choose)(Work&, const Look&, int, int)) {
+    for (int row = 0; row < space.walls.rows; row++) {
+        for (int col = 0; col < space.walls.cols; col++) {
+            if (!space.wall(row, col)) continue;
+            space.blocks.at(row, col) = static_cast<uint8_t>(choose(work, look, row, col));
+        }
+    }
+}
+
+// --- dressing ---------------------------------------------------------------------------------
+
+void place_solid_piece(Work& work, const Look& look, int row) {
+    constexpr int kAttempts = 6;
+    const ByteMap& piece = work.stream.pick(look.solid_pieces);
+    for (int attempt = 0; attempt < kAttempts; attempt++) {
+        if (try_piece(work, piece, row)) return;
+    }
+}
+
+void place_boxes(Work& work, int row) {
+    const int length = 2 + work.stream.below(3);
+    const int left = 2 + work.stream.below(13 - length);
+    if (!work.open({row - 1, row + 1, left - 1, left + length})) return;
+    for (int i = 0; i < length; i++) work.shaft.blocks.at(row, left + i) = block::kStarBox;
+    if (work.stream.coin()) work.shaft.blocks.at(row, left + length / 2) = block::kQuestionBox;
+}
+
+void place_box_bridge(Work& work, int row) {
+    for (const int col : bridge_columns(work.first_opening(row), work.stream)) {
+        if (work.shaft.blocks.at(row - 1, col) != work.background) continue;
+        work.shaft.blocks.at(row, col) = block::kStarBox;
+    }
+}
+
+void place_bag(Work& work, int row) {
+    const int col = 3 + work.stream.below(10);
+    if (!work.open({row - 1, row + 1, col - 1, col + 1})) return;
+    work.shaft.blocks.at(row, col) = block::kMoneyBag;
+}
+
+void place_obstacles(Work& work, const Look& look) {
+    for (int row = 15; row < 104; row += 4 + work.stream.below(4)) {
+        const int choice = work.stream.below(10);
+        if (choice < 5 && !look.solid_pieces.empty()) {
+            place_solid_piece(work, look, row);
+        } else if (choice < 7) {
+            place_boxes(work, row);
+        } else if (choice == 7) {
+            place_box_bridge(work, row);
+        } else {
+            place_bag(work, row);
+        }
+    }
+}
+
+void place_scenery(Work& work, const Look& look) {
+    for (int row = 13; row < 105; row += 3 + work.stream.below(4)) {
+        if (look.open_pieces.empty() || work.stream.below(3) == 0) continue;
+        try_piece(work, work.stream.pick(look.open_pieces), row);
+    }
+}
+
+// --- one try ----------------------------------------------------------------------------------
+
+// The walls go on as thick as the first screen leaves them.
+void lay_own_walls_old(Work& work, const Look& look) {
+    const auto thickness = [&](int edge, int inward) {
+        int blocks = 0;
+        while (look.wall_cells.get(kFirstNewRow - 1, edge + blocks * inward)) blocks++;
+        return std::max(blocks, 1);
+    };
+    lay_walls_old(work, thickness(0, 1), thickness(kCols - 1, -1),
+                  14 + static_cast<int>(work.stream.last() % 3));
+}
+
+void build_shaft(Work& work, const Look& look, const ShaftRules& rules) {
+    work.stream.skip();
+    work.shaft.blocks.set_screen(0, 0, look.map.screen(0, 0));
+    if (rules.layout_old) {
+        lay_own_walls_old(work, look);
+    } else {
+        lay_walls(work, kLayout);
+    }
+    clothe(work, look, work.shaft, shaft_wall_block);
+    place_obstacles(work, look);
+    if (!rules.layout_old) shaft_features(work, look.feature, true);
+    place_scenery(work, look);
+    clothe(work, look, work.room, room_wall_block);
+    work.join_room();
+}
+
+// The ledge of the first screen on which the hero begins.
+std::optional<int> start_row(const Look& look) {
+    const auto solid = [&](int row) { return look.set.solid[look.map.at(row, kStartCol)]; };
+    for (int row = 5; row < kScreenRows; row++) {
+        if (solid(row) && !solid(row - 1)) return row;
+    }
+    return std::nullopt;
+}
+
+void finish(RomImage& rom, Work& work, int stage, const ShaftRules& rules) {
+    const Screens screens = cut_screens(work);
+    Fliers fliers = {fliers_of_shaft(rom), kFlierCells};
+    drop_storms(fliers.pool, rules);
+    Creatures creatures;
+    std::fill_n(creatures.keep.begin(), kLastNewScreen + 1, 1);
+    place_fliers(creatures, screens, work, fliers, stage, rules);
+    write_shaft(rom, screens, creatures);
+}
+
+}  // namespace
+
+bool make_in_own_look(RomImage& rom, uint32_t seed, int stage, Stage* out, std::string* err,
+                      const ShaftRules& rules) {
+    Look look;
+    if (!read_shaft(rom, look)) return fail(err, "Mt Ovrand's shaft didn't unpack");
+    study(look);
+    if (rules.trace_tries) {
+        std::fprintf(stderr, "vertical: floor top %d, fill %d\n", look.floor_top, look.fill);
+    }
+
+    Stream stream{stage * kGolden ^ (uint64_t{seed} << 24 | 0x5EA7)};
+    for (int attempt = 0; attempt < kMostTries; attempt++) {
+        Work work(look.set, look.background, stream);
+        build_shaft(work, look, rules);
+        const ByteMap hazards = mark_blocks(
+            work.shaft.blocks, [&](int number) { return look.set.kind[number] == block::kHazard; });
+        const bool down = leads_down(work, hazards, start_row(look));
+        if (rules.trace_tries) {
+            std::fprintf(stderr, "vertical try %d: %s\n", attempt, down ? "down" : "stuck");
+        }
+        if (!down) continue;
+
+        finish(rom, work, stage, rules);
+        if (out) {
+            describe_shaft(*out, "level 1 tiles, down a shaft of ", attempt + 1,
+                           ", out across a dry bottom to the rice ball");
+        }
+        return true;
+    }
+    return fail(err, "no shaft came together");
+}
+
+}  // namespace game::solvane::shaft
