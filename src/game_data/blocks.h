@@ -28,6 +28,7 @@ inline constexpr uint8_t kFloorButton = 0x09;
 
 // In the castle of level 11.
 inline constexpr uint8_t kCastleLadder = 0xE2;
+inline constexpr uint8_t kLadderTop = 0xE3;
 inline constexpr uint8_t kCrusherStem = 0xE4;
 inline constexpr uint8_t kCrusherHead = 0xE5;
 inline constexpr uint8_t kCastleSpikes = 0xE6;
@@ -35,7 +36,10 @@ inline constexpr uint8_t kCastleSpikes = 0xE6;
 // In the last castle, level 16.
 inline constexpr uint8_t kFinaleLadder = 0x52;
 inline constexpr uint8_t kFinaleSpikes = 0x54;
+inline constexpr uint8_t kPoolTop = 0x55;
 inline constexpr uint8_t kPoolBody = 0x56;
+inline constexpr uint8_t kPoolBottom = 0x57;
+inline constexpr uint8_t kShowerPipe = 0x58;
 inline constexpr uint8_t kShowerHead = 0x59;
 
 // A tile's kind is the top three bits of its word, a block's the highest among its tiles.

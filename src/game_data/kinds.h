@@ -9,6 +9,7 @@
 namespace game::kind {
 
 inline constexpr uint8_t kFirstMachine = 0x10;  // to kLastMachine: built into a castle's walls
+inline constexpr uint8_t kCrusher = 0x10;
 inline constexpr uint8_t kTrapBlock = 0x14;
 inline constexpr uint8_t kShower = 0x15;
 inline constexpr uint8_t kLastMachine = 0x17;
@@ -35,6 +36,9 @@ inline constexpr uint8_t kKey = 0x52;
 inline constexpr uint8_t kRoller = 0x54;  // the walker that drops off ledges and turns at walls
 inline constexpr uint8_t kKnight = 0x57;
 
+constexpr bool is_machine(int kind) {
+    return kind >= kFirstMachine && kind <= kLastMachine;
+}
 constexpr bool is_duel(int kind) {
     return kind >= kMorvad && kind <= kLastHenchman;
 }

@@ -5,6 +5,7 @@
 // He rises four rows at most, and crosses up to seven columns on the level and nine in a drop.
 #pragma once
 
+#include <compare>
 #include <optional>
 #include <vector>
 
@@ -45,6 +46,8 @@ Reach reach_map(const Grid& grid, const ReachQuery& query);
 struct Place {
     int row = -1;
     int col = -1;
+
+    auto operator<=>(const Place&) const = default;
 };
 
 // The marked cell that is furthest in the stage's direction, and of those the highest; or -1, -1.

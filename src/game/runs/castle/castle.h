@@ -1,0 +1,173 @@
+// castle.h: the castle of one try, and the record that the try's steps share.
+//
+// The rooms lie in a grid with a margin column on each side. The hero starts in the game's own
+// entry room in the left margin, and comes through the hall to the first room of the path:
+//
+//     .  .  .  4--5  .  .        E  entry room       s  side room
+//              |  |              H  hall             .  rock
+//     E--H--0  3  6--G  .        G  goal room
+//           |  |
+//     .  s--1--2  .  .  .
+#pragma once
+
+#include <vector>
+
+#include "game/runs/castle/source.h"
+#include "game/runs/level/chance.h"
+#include "game/runs/level/stage_record.h"
+
+namespace game::solvane::castle {
+
+using Path = std::vector<Place>;
+
+inline constexpr Place kEntry{1, 0}, kHall{1, 1};
+
+// Doors in the side walls, openings in the ceiling and the floor.
+struct Links {
+    bool left = false, right = false, up = false, down = false;
+};
+
+enum class SideKind { kNone, kDeadEnd, kLeadsOn };
+enum class Turn { kNone, kLeft, kRight };
+
+// What the interior of a room that is crossed from door to door was made by.
+enum Layout : int {
+    kNoLayout = -1,
+    kOwnRoom = 4,  // one of the game's, be it a trap room; the earlier design also draws 5 to 7
+    kPillars = 8,
+    kSpikePit,
+    kCurtain,
+    kMound,
+    kHighLedge,
+    kSteppingStones,
+    kTreasureBlock,
+    kSpikesBetweenPillars,
+    kBridge,
+    kRaisedFloor,
+    kRoughFloor,
+    kLadderLedge,
+    kPillarsInSpikes,
+    kCeilingSpikes,
+    kTreasureRoom = 30,
+};
+
+struct Room {
+    Place place;
+
+    // The plan.
+    Links links;
+    int path_index = -1;  // the earlier design doesn't number its rooms
+    SideKind side_kind = SideKind::kNone;
+    int side_parent = -1;           // the path index of the room that it hangs off
+    bool side_over_shaft = false;   // the floor's opening is narrow, to get by to a side room
+    Turn climb_turn = Turn::kNone;  // the path climbs out of it, and goes on that way above
+
+    // What was built.
+    double progress = 0;  // along the path, 0 to 1
+    Layout layout = kNoLayout;
+    int trap_index = kNoRoom;  // the game's trap room that it copies
+    bool shower_room = false;
+    Blocks blocks;
+    ThingList list;
+
+    bool on_path() const { return path_index >= 0; }
+    bool in_use() const { return on_path() || side_kind != SideKind::kNone || place == kHall; }
+    bool vertical() const { return links.up || links.down; }
+    // Its floor is too dangerous or too busy for creatures.
+    bool trap_room() const {
+        return trap_index != kNoRoom || layout == kSteppingStones ||
+               layout == kSpikesBetweenPillars || layout == kRaisedFloor ||
+               layout == kPillarsInSpikes;
+    }
+    int by_progress(int at_goal) const { return static_cast<int>(progress * at_goal); }
+    int number() const { return place.row * 10 + place.col; }  // as switches name it
+
+    // One thing more would turn the list's count into the mark of a header entry.
+    void add(Thing thing) {
+        if (list.count() < 0x7F) list.things.push_back(thing);
+    }
+};
+
+struct Castle {
+    int width = 0;  // without the margins
+    int height = 0;
+    bool finale = false;
+    std::vector<Room> rooms;  // row by row, with the margins
+    Path castle_path;         // from the room after the hall to the goal room
+    std::vector<Place> side_rooms;
+
+    static Castle of_rock(int width, int height, bool finale, uint8_t wall_block);
+
+    int grid_stride() const { return width + 2; }
+    int index(Place place) const { return place.row * grid_stride() + place.col; }
+    Room& at(Place place) { return rooms[index(place)]; }
+    const Room& at(Place place) const { return rooms[index(place)]; }
+    bool is_margin(const Room& room) const { return !Span{1, width}.holds(room.place.col); }
+    std::vector<Room*> inner_rooms();  // all but the margins, in order
+
+    Place goal() const { return castle_path.back(); }
+    bool is_above_king(Place place) const {
+        return finale && place == Place{goal().row - 1, goal().col};
+    }
+    // The goal room, and in the finale the room above it: their things aren't ours to choose.
+    bool is_ending(const Room& room) const {
+        return room.place == goal() || is_above_king(room.place);
+    }
+    bool is_next_to_goal(const Room& room) const {
+        return room.path_index >= 1 && room.path_index + 2 == std::ssize(castle_path);
+    }
+
+    ByteMap map() const;  // of all rooms
+};
+
+// Choices that mustn't depend on the draws before them have streams of their own.
+enum class Key : uint64_t {
+    kSpikeTraps = 0x5B1C35,
+    kSpikeRuns = 0x5B1C36,
+    kWalkerFloors = 0x3E3E,
+    kFrogs = 0xF206,
+    kKnights = 0xF1A57,
+    kSecondFill = 0xF11E2,
+};
+
+Stream first_stream(unsigned seed, int stage);
+
+struct Work {
+    const Source& source;
+    const Rules& rules;
+    Stream& stream;
+    unsigned seed = 0;
+    int stage = 0;
+    int attempt = 0;
+    const Kit& kit = source.kit;
+
+    Castle castle{};
+    CastleCounts counts{};
+
+    // Kept from room to room, so that a castle doesn't repeat itself.
+    std::array<int, kTreasureRoom> layout_counts{};
+    Layout last_layout = kNoLayout;
+    std::vector<bool> own_room_used = std::vector<bool>(source.own_rooms.size());
+    std::vector<bool> treasure_used = std::vector<bool>(source.treasure_rooms.size());
+    std::vector<bool> trap_used = std::vector<bool>(source.rooms.size());
+    int showers = 0;
+    int placed_total = 0;
+    std::array<int, 256> placed_by_kind{};
+
+    Stream keyed_stream(Key key, int salt) const;
+    Stream room_stream(Key key, const Room& room) const {
+        return keyed_stream(key, room.place.row * 16 + room.place.col);
+    }
+};
+
+template <class List>
+void shuffle(List& list, Stream& stream) {
+    for (int count = static_cast<int>(list.size()); count >= 2; count--) {
+        std::swap(list[count - 1], list[stream.below(count)]);
+    }
+}
+
+// The indices whose mark isn't set.
+std::vector<int> unmarked(const std::vector<bool>& marks);
+
+}  // namespace game::solvane::castle

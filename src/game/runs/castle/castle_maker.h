@@ -1,0 +1,29 @@
+// castle_maker.h: makes a run's castle, or its last one, out of the game's own castle.
+//
+// The game's castle gives the blocks, the creatures and some whole rooms. A try lays a path over a
+// small grid of rooms, builds and fills them, and stands or falls by whether the hero gets to the
+// goal. The first that stands is written over the game's castle.
+//
+// Read in this order
+//   castle_maker.cpp   the phases, and one try from beginning to end
+//   blocks.h           a room's blocks, and the kit that they are built from
+//   source.h           what is taken from the game's castle
+//   castle.h           the rooms of a try, and the record that its steps share
+//   steps.h            all steps in their order, and the file of each
+//   rules.h            earlier rules and diagnostics
+#pragma once
+
+#include <string>
+
+#include "game/runs/castle/rules.h"
+#include "game/runs/level/rom_image.h"
+#include "game/runs/level/stage_record.h"
+
+namespace game::solvane {
+
+// `level` is level::kCastle or level::kFinale. The same arguments give the same castle, on any
+// thread. A failure leaves the image and the record as they were; `out` and `err` may be null.
+bool make_castle(RomImage& rom, unsigned seed, int stage, Stage* out, std::string* err, int level,
+                 const castle::Rules& rules = castle::environment_rules());
+
+}  // namespace game::solvane

@@ -1,0 +1,32 @@
+// crossing.h: can the hero get through one room?
+//
+// Two models must agree. The flow is the coarse one that all makers share, and doesn't see spikes.
+// The walk is the castle's own: a hero two blocks tall who steps, falls and jumps between spots,
+// a spot being the block under his feet.
+#pragma once
+
+#include <vector>
+
+#include "game/runs/castle/blocks.h"
+
+namespace game::solvane::castle {
+
+enum class Walk {
+    kNormal,  // jumps three rows and punches through what breaks
+    kStrict,  // jumps two rows and breaks nothing: for rooms that we didn't lay out ourselves
+};
+
+// The spots that the hero gets to from `start`, that one first; none when he can't stand there.
+std::vector<Place> room_reach(const Kit& kit, const Blocks& blocks, Place start,
+                              Walk walk = Walk::kNormal);
+
+// From one column of the room's floor to another.
+bool walk_across(const Kit& kit, const Blocks& blocks, Walk walk, int from, int to);
+
+// From wherever the hero gets to in a dead end, he gets back to its door.
+bool treasure_room_safe(const Kit& kit, const Blocks& blocks, int door_column);
+
+// From each door to the other.
+bool crossable_by_flow(const Kit& kit, const Blocks& blocks);
+
+}  // namespace game::solvane::castle

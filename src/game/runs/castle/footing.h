@@ -1,0 +1,56 @@
+// footing.h: what the steps that place, move and count creatures ask about a room and its floors.
+// A floor is named by the block that the creature stands on.
+#pragma once
+
+#include "game/runs/castle/castle.h"
+
+namespace game::solvane::castle {
+
+inline constexpr int kShortestWalk = 3;  // blocks; on less a walker only turns on the spot
+inline constexpr int kLeapPx = 36;       // how high frogs and hoppers rise
+inline constexpr int kMostThings = 6;    // in one room
+
+// Not a machine, a boss, an end or an item.
+bool is_creature(int kind);
+bool has_creature(const Room& room);
+bool has_shower(const Room& room);
+
+// A room that the hero comes through and that has no danger of its own.
+bool is_plain_room(const Castle& castle, const Room& room);
+// The game has objects for one thing more, also while a neighbour scrolls in.
+bool has_place_for_more(const Castle& castle, const Room& room);
+// A plain room without a creature that can take one.
+bool lacks_creature(const Castle& castle, const Room& room);
+
+// The ceiling is open, and not because the path comes down through it.
+bool has_top_hole(const Work& work, const Room& room);
+
+// Whether `thing` would be within a block and a half of another; `itself` doesn't count.
+bool is_crowded(const Room& room, Thing thing, const Thing* itself = nullptr);
+
+// How many blocks of open floor lie side by side with this one; 0 when it is none itself.
+int floor_run(const Kit& kit, const Blocks& blocks, Place floor);
+
+// Whether the hero, to get at a creature on this ledge, would have to stand among spikes: they lie
+// on it, or it is short and they lie beside or below its ends.
+bool ledge_hazard(const Kit& kit, const Blocks& blocks, Place floor);
+bool minds_ledges(int kind);  // the kinds that are kept off such ledges
+
+// Row 10 has a block somewhere to the left of the columns, and another to their right.
+bool is_pocket(const Kit& kit, const Blocks& blocks, Span cols);
+
+Span rows_of(int y, int height);
+Span columns_of(int x);  // of a thing one block wide
+bool headroom_clear(const Kit& kit, const Blocks& blocks, int x, int y);
+// A frog with its top at `y` has only air to leap in, and no spikes above it or near its floor.
+bool is_frog_spot(const Kit& kit, const Blocks& blocks, Place floor, int y);
+
+bool has_spikes_near_knight(const Kit& kit, const Blocks& blocks, Place floor);
+
+// The block under a standing thing's left foot, and the one under a walker's middle.
+Place foot_block(const Source& source, Thing thing);
+Place walker_floor(const Source& source, Thing walker);
+bool walker_can_walk(const Source& source, const Blocks& blocks, Thing walker);
+bool weed_is_in_water(const Source& source, const Blocks& blocks, Thing weed);
+
+}  // namespace game::solvane::castle
