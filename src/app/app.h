@@ -7,12 +7,14 @@
 // Read in this order
 //   main.cpp, start.cpp    from the command line to the first iteration
 //   loop.cpp               one iteration, step by step
-//   events.cpp             what the player does between two frames
-//   pacing.h               how many game frames are due
+//   input/                 what the player does between two frames
+//   picture/pacing.h       how many game frames are due
 //   game_frames.cpp        running them: input, the title's choice, rewind
-//   picture.cpp            drawing what is on the screen
-// The rest is found by its name. Everything runs on the main thread; only SDL's sound thread calls
-// in, through sound_feed.h.
+//   picture/hand_off.cpp   from the game's state to a built frame, on this core or a second
+//   picture/picture.cpp    drawing what is on the screen
+//   tuning/tuning.h        how the loop adapts itself to the machine
+// The rest is found by its name. All of it runs on the main thread, but for what stands behind
+// sound/sound_feed.h, picture/worker.h and pack_making.h.
 #pragma once
 
 #include <SDL3/SDL.h>
@@ -24,12 +26,20 @@
 #include <string>
 #include <vector>
 
+#include "app/diagnostics/mishaps.h"
+#include "app/diagnostics/pace_log.h"
+#include "app/diagnostics/pace_probe.h"
 #include "app/diagnostics/recording.h"
 #include "app/input/script.h"
 #include "app/menus/menu.h"
+#include "app/pack_making.h"
+#include "app/picture/art.h"
+#include "app/picture/hand_off.h"
 #include "app/picture/pacing.h"
+#include "app/picture/worker.h"
 #include "app/settings.h"
 #include "app/sound/sound_feed.h"
+#include "app/tuning/tuning.h"
 #include "game/game.h"
 #include "gfx/device.h"
 #include "render/draw/renderer.h"
@@ -38,8 +48,6 @@
 constexpr const char* kTitle = "Tavi Brek in Solvane World";
 constexpr const char* kBuildId = "v1.0.0";  // marks the files that only the same build may use
 constexpr int kToastMs = 2500;
-
-enum class Art { Original, SixteenBit };
 
 // The circle that closes the picture before it goes back to the title or quits, and what follows.
 enum class Iris { None, Closing, Reveal };
@@ -72,6 +80,7 @@ struct Toaster {
 struct WindowState {
     bool window_hidden = false;
     bool window_unfocused = false;
+    double unfocused_fps_cap = 0;  // see Mishaps
     bool hidden_logged = false;
     bool no_target = false;  // the window took no picture the last time
     bool cursor_shown = true;
@@ -115,6 +124,8 @@ struct GameInput {
 };
 
 struct App {
+    App() { game.build_pictures = false; }  // only we know which frames are seen: game_changed()
+
     SDL_Window* window = nullptr;
     SDL_GLContext gl_context = nullptr;  // null on SDL's GPU API
     std::unique_ptr<gfx::Device> device;
@@ -134,6 +145,13 @@ struct App {
 
     render::Renderer renderer;
     game::Game game;
+    HandOff hand_off;
+    std::unique_ptr<PictureWorker> worker;  // null: pictures are built here. It reads the packs
+    PackMaking making;
+    Tuning tuning;
+    PaceLog pace_log;
+    PaceProbe probe;
+    Mishaps mishaps;
     Settings settings;
     Pacing pacing{settings};
     std::string data_dir;  // ends with "/"
@@ -149,7 +167,6 @@ struct App {
     RunSetup run_setup;
     bool menu_request = false;          // open the main menu
     bool preset_store_request = false;  // a page changed a setting
-    bool pack_request = false;          // make the art pack
     uint64_t menu_peek_until = 0;       // ms; the game shows through the page until then
     float wheel_turned = 0;             // notches that have moved nothing yet
     int controls_device = 0;  // whose bindings the Controls page shows: 0 the keyboard, 1 to 4 pads
@@ -180,11 +197,7 @@ struct App {
     int marker_pictures = 0;
 
     // The picture.
-    int scale_cap[2] = {8, 4};  // largest scale of the drawn scene for each kind of art
-    std::string options_key;    // what the game's picture options were made from
-    uint32_t shown_number = 0;  // game frame of the last picture
-    bool have_shown_number = false;
-    int picture_step = 0;  // game frames between the last two pictures
+    std::string options_key;  // what the game's picture options were made from
     int draw_count = 0;
     int shown_divisor = -2;  // frame-rate divisor last logged
     double fast_forward_pictures = 0;
@@ -205,7 +218,9 @@ struct App {
     bool plays();  // the game runs, rather than waiting for the player
     void watch_window();
     void bring_to_front(bool in_front);
-    void idle();
+    void suffer(const Mishaps::Now& mishap);
+    void step_game();
+    void idle(double elapsed);
     void show_cursor(bool shown);
     void rumble_pads();
     void count_iteration();
@@ -216,7 +231,7 @@ struct App {
     uint64_t now_ms() const;  // SDL's clock, or the simulated one while recording
     void save_settings();     // with the picture choices in use stored in their preset
 
-    // graphics.cpp
+    // picture/graphics.cpp
     bool open_graphics(int width, int height);
     bool open_gpu(int width, int height, SDL_WindowFlags flags, const std::string& driver,
                   bool use_marker);
@@ -225,7 +240,7 @@ struct App {
     void remove_marker(const char* why);
     void set_vsync();  // from the settings
 
-    // sound.cpp
+    // sound/sound.cpp
     void open_sound();
     void close_sound();
     void set_volume();  // from the settings
@@ -248,7 +263,7 @@ struct App {
     bool load_quick_state(const std::string& path);  // empty: the quick save
     void show_game();
 
-    // events.cpp, keys.cpp, gamepads.cpp
+    // input/events.cpp, input/keys.cpp, input/gamepads.cpp
     void handle_events();
     void key_down(const SDL_KeyboardEvent& key);
     void gamepad_event(const SDL_Event& event);
@@ -256,7 +271,7 @@ struct App {
     bool do_action(int slot);  // a binding that works once for each press; false: no such one
     void to_pixels(float& x, float& y) const;  // from window points
 
-    // bindings.cpp: players 0 to 3
+    // input/bindings.cpp: players 0 to 3
     int key_slot(int scancode) const;  // -1: bound to nothing
     int pad_slot(int player, int button) const;
     // On this pad the player's binding goes by what is printed on the button.
@@ -281,7 +296,37 @@ struct App {
     bool hold_back(GameInput& input);
     bool rewind_held();
     void follow_settings();
-    void show_built_frame();  // hands the game's picture to the renderer
+
+    // picture/hand_off.cpp
+    void start_worker();
+    void game_changed();  // has its picture built
+    void show_frame(const render::Frame& frame, const uint32_t* pixels);
+    bool pictures_ahead() const;
+    bool recording_holds_picture() const;
+    void hand_off_picture();
+    void exchange_with_worker();
+    void wait_for_late_picture();
+    void wait_for_picture();
+    void finish_pictures();
+    void cover_until_next_picture();
+
+    // art_packs.cpp
+    void load_art_packs(const std::string& own_folder);
+    void tend_art_pack();  // the offer, a request, the end of a making
+    void start_pack_making(bool asked);
+    void cancel_pack_making();
+
+    // tuning/tuning.cpp, diagnostics/pace_log.cpp, diagnostics/probe_run.cpp
+    void start_tuning();
+    Situation situation();
+    void count_for_tuning(Iteration iteration);
+    void end_stretch(const Iteration& last);
+    void restart_scale_trial(const char* reason);
+    void pace_log_row(bool new_picture, float t);
+    void end_pace_log_row(const Iteration& iteration);
+    void start_probe();
+    void count_for_probe(const Iteration& iteration);
+    void report_probe_stretch();
 
     // title.cpp
     int game_mode() const;  // 0 and 1 the title, from 3 on in play
@@ -291,9 +336,10 @@ struct App {
     void finish_title_opening();
     void return_to_title();
 
-    // picture.cpp
+    // picture/picture.cpp
     void draw_picture();
     bool wants_new_picture(int divisor);
+    int refresh_lock() const;
     float frame_phase(int divisor) const;
     int scene_scale(int height) const;
     render::View make_view(int height, float phase);
@@ -301,6 +347,7 @@ struct App {
     void draw_overlays(int width, int height);
     bool page_covers_game();
     void draw_game_overlay(int width, int height);
+    void draw_making_screen(int width, int height);
     void draw_rom_screen(int width, int height);
     bool on_rom_button(float x, float y) const;
     void fill_lobby_hints();
@@ -309,7 +356,7 @@ struct App {
     void draw_toast(int width, int height, float scale);
     void show_toast(const std::string& text);
 
-    // present.cpp
+    // picture/present.cpp
     void present(uint32_t number, bool new_picture, float alpha);
     void show_picture();
     void hold_to_test_cap();
@@ -319,8 +366,8 @@ struct App {
     void write_sequence();
     bool write_sequence_index(const std::string& path, int width, int rows);
 
-    // picture_options.cpp
-    Art art_in_use() const;  // of the picture that the game has built
+    // picture/picture_options.cpp
+    Art art_in_use() const;
     const render::ArtPack* chosen_pack() const;
     float aspect() const;       // of the picture, width to height
     int picture_width() const;  // console pixels
@@ -357,6 +404,9 @@ struct App {
     void keep_lobby_settings();
     void start_arena();
 };
+
+// Since the program's start, on the real clock.
+double precise_seconds();
 
 // The older bindings, which know no slots from rewind on (TB_BINDS_OLD).
 bool old_bindings();

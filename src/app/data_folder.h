@@ -14,5 +14,8 @@ struct DataFolder {
 // `own_folder` is where the program lies and `user_folder` the player's folder; both end with "/".
 DataFolder choose_data_folder(const std::string& own_folder, const std::string& user_folder);
 
+// Tries it with a file of one byte.
+bool can_write_in(const std::string& folder);
+
 // From now on every line of SDL's log also goes into "tavibrek.log" in that folder.
 void open_log(const std::string& folder);

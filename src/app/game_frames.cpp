@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kFirstPlayMode = 3;  // title and attract demo lie below
 constexpr int kLongestWaitForRelease = 60;
+constexpr double kQuickBuildMs = 4;  // four such builds fit into one refresh
 
 struct Switches {
     bool fast_forward_title = env_is_set("TB_FF_TITLE_OLD");
@@ -43,7 +44,8 @@ void App::read_fast_forward() {
     }
     const bool in_play = game.arena.active || game_mode() >= kFirstPlayMode;
     fast_forward = held && (in_play || switches().fast_forward_title);
-    every_picture = fast_forward && !switches().last_picture_only;
+    every_picture = fast_forward && !switches().last_picture_only &&
+                    (!worker || worker->last_ms() < kQuickBuildMs);
 }
 
 bool App::any_pad_holds(int slot) const {
@@ -148,29 +150,34 @@ bool App::run_game_frame() {
     }
     follow_settings();
 
-    game.build_pictures = every_picture || !pacing.another_follows();
-    if (!(rewind_held() && game.can_rewind() && !active_menu() && game.rewind_step(2))) {
-        game.frame(input.pad1, input.pad2, input.pause);
+    if (every_picture && hand_off.state_pending) {
+        worker->wait_idle();
+        hand_off_picture();
     }
-    game.build_pictures = true;
+    if (rewind_held() && game.can_rewind() && !active_menu())
+        game.rewind_step(2);  // at the history's end the picture stands
+    else
+        game.frame(input.pad1, input.pad2, input.pause);
     record.frames_run_total++;
     return true;
 }
 
+// Only the last frame's picture is built, unless every one is wanted.
 void App::run_game_frames(double dt) {
+    const double start = precise_seconds();
     read_fast_forward();
     pacing.start_frames(dt, fast_forward, window_state.window_hidden);
-    while (pacing.frame_due() && run_game_frame()) pacing.frame_ran();
+    while (pacing.frame_due() && run_game_frame()) {
+        pacing.frame_ran();
+        if (every_picture) game_changed();
+    }
     pacing.end_frames();
     if (pacing.frames_ran == 0) return;
 
-    show_built_frame();
-    picture_step = have_shown_number ? int(game.built->number - shown_number) : 0;
-    shown_number = game.built->number;
-    have_shown_number = true;
+    if (!every_picture) {
+        game_changed();
+        if (!worker) tuning.stretch.no_picture_frames += pacing.frames_ran - 1;
+    }
+    tuning.stretch.frame_ms_sum += (precise_seconds() - start) * 1000;
     feed_game_sound();
-}
-
-void App::show_built_frame() {
-    if (game.built) renderer.set_frame(*game.built, game.machine.vdp.pixels.data());
 }

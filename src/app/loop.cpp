@@ -1,7 +1,6 @@
 // The main loop: one iteration for each picture.
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 #include "app/app.h"
@@ -9,26 +8,6 @@
 #include "game_data/ram.h"
 
 namespace {
-
-struct Switches {
-    double quit_after = env_number("TB_QUIT_AFTER");
-    double hidden_from = 0;  // seconds
-    double hidden_until = 0;
-
-    Switches() {
-        std::sscanf(env_text("TB_TEST_HIDDEN").value_or("").c_str(), "%lf:%lf", &hidden_from,
-                    &hidden_until);
-    }
-};
-
-const Switches& switches() {
-    static const Switches values;
-    return values;
-}
-
-double seconds() {
-    return double(SDL_GetTicks()) / 1000;
-}
 
 // What a gamepad does when the game asks for a sound.
 struct Rumble {
@@ -72,48 +51,94 @@ const Rumble* strongest_rumble(const std::vector<uint8_t>& sounds) {
     return strongest;
 }
 
+// Tells the ms since it was last asked.
+class Stopwatch {
+  public:
+    double lap() {
+        const double now = precise_seconds();
+        return (now - std::exchange(last_, now)) * 1000;
+    }
+
+  private:
+    double last_ = precise_seconds();
+};
+
 }  // namespace
 
 // The game runs unless something else has the player's attention.
 bool App::plays() {
-    return have_game && !active_menu() && !picking_rom() && !lobby.open && !run_setup.open &&
-           transition.iris != Iris::Closing;
+    return have_game && !making.pack_making() && !active_menu() && !picking_rom() && !lobby.open &&
+           !run_setup.open && transition.iris != Iris::Closing;
 }
 
 void App::iterate() {
     if (!script.empty()) script.play(frame_count, window);
+    Iteration iteration;
+    Stopwatch watch;
+    SDL_PumpEvents();
+    iteration.pump_ms = watch.lap();
     handle_events();
     take_picked_rom();
     watch_page_pads();
-    if (std::exchange(menu_request, false)) open_menu();
-    watch_window();
+    if (std::exchange(menu_request, false) && !making.pack_making()) open_menu();
+    tend_art_pack();
+    iteration.events_ms = iteration.pump_ms + watch.lap();
 
+    hand_off.took_picture = false;
+    watch_window();
+    game_step = plays();
+    if (!making.pack_making()) step_game();
+    show_cursor(!have_game || top_page());
+    hand_off_picture();
+    iteration.game_ms = watch.lap();
+    wait_for_picture();
+    iteration.picture_wait_ms = watch.lap();
+    iteration.game_ms += iteration.picture_wait_ms;
+
+    draw_picture();
+    iteration.draw_ms = watch.lap();
+    count_iteration();
+    count_for_tuning(iteration);
+    wait_for_next();
+}
+
+void App::step_game() {
     const uint64_t now = SDL_GetPerformanceCounter();
     const double elapsed = record.recording ? record.refresh_seconds(frame_count)
                                             : double(now - pacing.last_counter) /
                                                   double(SDL_GetPerformanceFrequency());
     pacing.last_counter = now;
-    game_step = plays();
     if (game_step) {
         run_game_frames(elapsed);
         if (record.recording) record.screen_time += pacing.last_dt;
     } else {
-        idle();
+        idle(elapsed);
     }
-    show_cursor(!have_game || top_page());
     rumble_pads();
+}
 
-    draw_picture();
-    count_iteration();
-    wait_for_next();
+void App::suffer(const Mishaps::Now& mishap) {
+    window_state.window_hidden |= mishap.hidden;
+    window_state.window_unfocused |= mishap.unfocused;
+    window_state.unfocused_fps_cap = mishap.fps_cap;
+    if (mishap.switch_art) {
+        settings.art = settings.art == 0;
+        SDL_Log("test: the art switched to %d", settings.art);
+    }
+    if (mishap.stall_ms > 0) {
+        SDL_Delay(uint32_t(mishap.stall_ms));
+        SDL_Log("test stall: a loop held %.0f ms", mishap.stall_ms);
+    }
 }
 
 void App::watch_window() {
     const SDL_WindowFlags flags = SDL_GetWindowFlags(window);
-    window_state.window_hidden =
-        !record.recording &&
-        ((flags & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED | SDL_WINDOW_OCCLUDED)) ||
-         (seconds() >= switches().hidden_from && seconds() < switches().hidden_until));
+    if (!record.recording) {
+        window_state.window_hidden =
+            (flags & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED | SDL_WINDOW_OCCLUDED)) != 0;
+        window_state.window_unfocused = (flags & SDL_WINDOW_INPUT_FOCUS) == 0;
+        suffer(mishaps.at(precise_seconds(), tuning.scale));
+    }
     if (window_state.window_hidden != window_state.hidden_logged) {
         window_state.hidden_logged = window_state.window_hidden;
         SDL_Log(window_state.window_hidden
@@ -128,7 +153,7 @@ void App::bring_to_front(bool in_front) {
     constexpr double kGiveUpAfter = 6;
     constexpr double kAskEvery = 0.5;
     if (window_state.opened_at < 0) return;
-    const double open_for = seconds() - window_state.opened_at;
+    const double open_for = precise_seconds() - window_state.opened_at;
     if (in_front) {
         SDL_Log("front: the window in front, %.1f s after it opened (%d more asks)", open_for,
                 window_state.front_asks);
@@ -144,21 +169,21 @@ void App::bring_to_front(bool in_front) {
 }
 
 // A page is open, or there is no game: the game stands still, but its picture follows the settings.
-void App::idle() {
+void App::idle(double elapsed) {
     pacing.reset();
-    pacing.frames_ran = 0;
+    pacing.frames_ran = pacing.frames_due_n = 0;
+    pacing.last_dt = elapsed;
     sound_feed.started = false;
     input_latch = true;
     if (!have_game) return;
-    if (game.settle_title_logo()) show_built_frame();
+    if (game.settle_title_logo()) game_changed();
     if (transition.iris == Iris::Closing) return;
     const std::string key = picture_options_key();
     if (key == options_key) return;
     options_key = key;
     apply_picture_options();
     game.picture_words();
-    game.build_picture();
-    show_built_frame();
+    game_changed();
 }
 
 void App::show_cursor(bool shown) {
@@ -188,13 +213,20 @@ void App::count_iteration() {
             running = false;
     }
     if (quit_at != 0 && now_ms() >= quit_at) running = false;
-    if (switches().quit_after > 0 && seconds() >= switches().quit_after) {
-        SDL_Log("TB_QUIT_AFTER: %.0f s gone, quitting", switches().quit_after);
+    static const double quit_after = env_number("TB_QUIT_AFTER");
+    if (quit_after > 0 && precise_seconds() >= quit_after) {
+        SDL_Log("TB_QUIT_AFTER: %.0f s gone, quitting", quit_after);
         running = false;
     }
 }
 
 void App::wait_for_next() {
+    if (making.pack_making()) {
+        // A bar needs few pictures, and without a GPU each takes cores from the generator.
+        constexpr int kMakingWaitMs = 50;
+        SDL_WaitEventTimeout(nullptr, kMakingWaitMs);
+        return;
+    }
     const bool held_by_screen = settings.vsync != 0 && !pacing.by_clock;
     if (!held_by_screen && !pacing.smoothing()) SDL_Delay(1);
     if (!window_state.no_target && !window_state.window_hidden) return;

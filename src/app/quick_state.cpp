@@ -5,8 +5,9 @@
 
 bool App::may_use_states() {
     if (!have_game) return false;
-    if (game.arena.active) show_toast(tr::SAY_STATE_ARENA);
-    return !game.arena.active;
+    if (!making.pack_making() && !game.arena.active) return true;
+    show_toast(making.pack_making() ? tr::PACK_MAKING : tr::SAY_STATE_ARENA);
+    return false;
 }
 
 std::string App::quick_state_path() const {
@@ -22,6 +23,7 @@ void App::save_quick_state() {
 
 bool App::load_quick_state(const std::string& path) {
     if (!may_use_states()) return false;
+    tuning.scale.settle_for(1);
     std::string error;
     if (!game.load_state(path.empty() ? quick_state_path() : path, &error)) {
         show_toast(error);

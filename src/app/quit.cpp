@@ -10,6 +10,10 @@ constexpr uint64_t kQuitWithIrisMs = 650;
 
 }  // namespace
 
+double precise_seconds() {
+    return double(SDL_GetTicksNS()) / 1e9;
+}
+
 uint64_t App::now_ms() const {
     return record.recording ? uint64_t(double(frame_count) * 1000 / record.record_hz)
                             : SDL_GetTicks();
@@ -47,6 +51,9 @@ void App::save_settings() {
 
 void App::shut_down() {
     finish_recording(*this);
+    cancel_pack_making();
+    worker.reset();
+    pace_log = {};
     remove_marker("a quit");
     save_settings();
 

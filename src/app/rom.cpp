@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "app/app.h"
+#include "base/env.h"
 #include "base/safe_file.h"
 #include "console/menu_sounds.h"
 #include "game_data/rom.h"
@@ -46,13 +47,6 @@ std::string whole_path(const std::string& path) {
     std::error_code error;
     const std::string whole = std::filesystem::absolute(path, error).string();
     return error ? path : whole;
-}
-
-bool write_file(const std::string& path, const std::vector<uint8_t>& bytes) {
-    FILE* file = open_write_temp(path);
-    if (!file) return false;
-    std::fwrite(bytes.data(), 1, bytes.size(), file);
-    return commit_write_temp(file, path);
 }
 
 }  // namespace
@@ -95,6 +89,14 @@ void App::rom_loaded() {
 }
 
 void App::take_rom(const std::string& path) {
+    if (making.pack_making()) {
+        static const bool ignored = env_number("TB_PACK_DROP_OLD") != 0;
+        if (ignored) return;
+        making.rom_after_pack = path;
+        SDL_Log("ROM: %s kept to open once the Goldleaf art is made", path.c_str());
+        show_toast(tr::PACK_MAKING);
+        return;
+    }
     const auto refuse = [this](const std::string& message) {
         SDL_Log("ROM: not taken: %s", message.c_str());
         notices.push_back(message);
@@ -108,6 +110,7 @@ void App::take_rom(const std::string& path) {
     }
     if (!name.empty()) SDL_Log("ROM: %s from %s", name.c_str(), path.c_str());
 
+    finish_pictures();  // the worker draws with the ROM's letters and icons
     game.data_dir = data_dir;
     bool hamburger = false;
     const bool new_food = game.keep_food(bytes, &hamburger);
@@ -128,6 +131,7 @@ void App::take_rom(const std::string& path) {
     settings.rom = keep_rom_copy(path, bytes, name);
     save_settings();
     pacing.time_acc = 0;
+    tuning.scale.settle_for(1);
 }
 
 // With a portable data folder the ROM travels along; otherwise it stays where the player keeps it.

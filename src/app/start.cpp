@@ -9,12 +9,9 @@
 #include "app/data_folder.h"
 #include "base/env.h"
 #include "game/icons.h"
-#include "game/rom.h"
 #include "text/texts.h"
 
 namespace {
-
-constexpr size_t kLargestStamp = 64 * 1024 * 1024;
 
 // Without a screen nothing can be shown; without sound or controllers the game plays on. Returns
 // false with a message shown, else what is missing in *missing.
@@ -87,23 +84,6 @@ void read_settings(App& app) {
     choose_language(settings.language);
 }
 
-// A pack lies beside the program or in the data folder. One that another build made is passed over.
-void load_art_pack(const std::string& name, const std::string& own_folder,
-                   const std::string& data_dir, render::ArtPack& pack) {
-    for (const std::string& folder : {own_folder, data_dir}) {
-        const std::string path = folder + name;
-        std::vector<uint8_t> stamp;
-        if (game::read_file(path + ".id", stamp, kLargestStamp) &&
-            std::string(stamp.begin(), stamp.end()) != kBuildId) {
-            continue;
-        }
-        if (!pack.load(path, nullptr)) continue;
-        SDL_Log("16-bit art: %s (%zu tiles, %zu materials, %dx%s)", path.c_str(), pack.tiles.size(),
-                pack.materials.size(), pack.scale, pack.has_palette ? ", a palette" : "");
-        return;
-    }
-}
-
 struct Size {
     int width = 0;
     int height = 0;
@@ -125,7 +105,9 @@ bool open_window(App& app) {
     if (env_number("TB_ACQUIRE_LATE") != 0) app.device->set_acquire_late(true);
     if (env_is_set("TB_PACE_LOG") || env_is_set("TB_DISPLAY_INFO"))
         platform::log_screen(app.window, "at the start");
-    if (env_is_set("TB_PACE_LOG")) SDL_Log("display link: none (not a Mac, or not found)");
+    if (env_is_set("TB_PACE_LOG") && !platform::display_link())
+        SDL_Log("display link: none (not a Mac, or not found)");
+    app.start_worker();
 
     app.read_display_hz();
     if (const SDL_DisplayMode* mode =
@@ -187,14 +169,13 @@ int run_program(const CommandLine& command_line) {
 
     const auto app = std::make_unique<App>();
     app->game.rec = !command_line.interpret;
-    if (env_number("TB_SCENE_4X_OLD") != 0) app->scale_cap[int(Art::SixteenBit)] = 8;
     const char* base_path = SDL_GetBasePath();
     const std::string own_folder = base_path ? base_path : "";
     open_data_folder(*app, own_folder, missing);
     read_settings(*app);
-    load_art_pack("tavibrek16.pack", own_folder, app->data_dir, app->pack);
-    load_art_pack("tavibrek16hd.pack", own_folder, app->data_dir, app->pack_hd);
+    app->load_art_packs(own_folder);
     if (!open_window(*app)) return 1;
+    app->start_tuning();
     app->open_sound();
     read_recording_switches(*app);
     fill_shaders(*app);

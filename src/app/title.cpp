@@ -186,16 +186,15 @@ void App::return_to_title() {
         audible |= std::any_of(machine.audio.begin(), machine.audio.end(),
                                [](int16_t sample) { return std::abs(int(sample)) > kAudible; });
     };
-    game.build_pictures = false;
     for (int i = 0, shown = 0; i < kLongestSettle && shown < 4; i++) {
         run_frame();
         shown = display_on(machine) && on_title(machine) ? shown + 1 : 0;
     }
-    game.build_pictures = true;
     run_frame();
     machine.audio.clear();
     clear_game_sound();
-    show_built_frame();
+    game_changed();
+    finish_pictures();
     if (audible) sound.put_back(game);
     pacing.last_counter = SDL_GetPerformanceCounter();
 }

@@ -15,5 +15,8 @@ bool env_is_set(const char* name);
 // that NAME=off is off for switches that ask for a non-zero number.
 double env_number(const char* name, double fallback = 0);
 
+// The same as a whole number, held within an int's range.
+int env_int(const char* name, int fallback = 0);
+
 // The variable's text, or nothing when it is absent.
 std::optional<std::string> env_text(const char* name);

@@ -8,8 +8,11 @@
 // Until the commit the old file stays as it was; a failed commit removes what was written.
 #pragma once
 
+#include <cstdint>
 #include <cstdio>
+#include <span>
 #include <string>
+#include <string_view>
 
 // Opens `path` + ".tmp" for writing; null when it can't. The file stays locked up to the end of the
 // commit, so a second running program that writes the same path waits its turn.
@@ -22,3 +25,7 @@ enum class ToDisk { kInTime, kForced };
 // Closes the file and moves it over `path`. True only when every byte reached the disk's file and
 // the move worked.
 bool commit_write_temp(FILE* file, const std::string& path, ToDisk to_disk = ToDisk::kInTime);
+
+// All three steps, for what is in memory already.
+bool write_file(const std::string& path, std::span<const uint8_t> bytes);
+bool write_file(const std::string& path, std::string_view text);

@@ -40,6 +40,19 @@ void log_screen(SDL_Window* window, const char* reason) {
             mode->w, mode->h, mode->refresh_rate, mode->pixel_density);
 }
 
+// Linux has no common answer to these three.
+const char* thermal_state() {
+    return nullptr;
+}
+
+std::optional<bool> low_power_mode() {
+    return std::nullopt;
+}
+
+std::optional<DisplayLink> display_link() {
+    return std::nullopt;
+}
+
 bool Child::start(const std::vector<std::string>& arguments, std::string* error) {
     finish();
     int ends[2];

@@ -359,12 +359,12 @@ TEST_F(Menus, AsksForTheArtPack) {
     input("Down");
     input("Return");
     EXPECT_EQ(app->settings.pack_ask, 2);
-    EXPECT_FALSE(app->pack_request);
+    EXPECT_FALSE(app->making.pack_request);
     expect_saved();
     app->open_pack_menu(true);
     iterate();
     input("Return");
-    EXPECT_TRUE(app->pack_request);
+    EXPECT_TRUE(app->making.pack_request);
     EXPECT_EQ(app->active_menu(), nullptr);
 }
 

@@ -23,6 +23,7 @@ class DrawnPicture : public testing::Test {
     void SetUp() override {
         ASSERT_TRUE(SDL_Init(SDL_INIT_VIDEO)) << SDL_GetError();
         app->settings_path = folder.path("settings.ini");
+        app->making.pack_offer_done = true;
         app->record.recording = true;
         app->record.record_path = folder.path("rec");
         app->record.movie_failed = true;  // no encoder

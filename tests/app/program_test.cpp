@@ -41,6 +41,8 @@ class Program : public testing::Test {
         {"XDG_DATA_HOME", folder.path("home")},
         {"SDL_AUDIO_DRIVER", "dummy"},
         {"TB_GFX", "opengl"},
+        {"TB_MAKEPACK", "0"},
+        {"TB_AHEAD", "0"},             // or the pictures would depend on the machine's load
         {"TB_WINDOW", "320x240"},      // software renderers are slow
         {"TB_RECORD_FRAMES", "1000"},  // a test that fails must end too
     };

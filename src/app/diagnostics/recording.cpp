@@ -65,14 +65,15 @@ void read_recording_switches(App& app) {
     }
     if (const auto text = env_text("TB_SHOT_SEQ"))
         read_picture_sequence(*text, app.data_dir, app.sequence);
-    record.record_frames = int64_t(env_number("TB_RECORD_FRAMES"));
+    record.record_frames = env_int("TB_RECORD_FRAMES");
     if (record.recording) {
-        const double hz = env_number("TB_REC_HZ");
+        const double hz = std::min(env_number("TB_REC_HZ"), kFastestScreenHz);
         if (hz >= 30) {
             record.record_hz = hz;
             app.pacing.set_display_hz(float(hz));
         }
-        record.rec_miss = int(env_number("TB_REC_MISS"));
+        record.rec_miss = env_int("TB_REC_MISS");
+        record.rec_late = env_int("TB_REC_LATE");
         if (const auto text = env_text("TB_REC_JOLT")) read_jolt(*text, record);
         if (const auto text = env_text("TB_REC_PRESENT")) read_present_times(*text, record);
         if (const auto text = env_text("TB_MOVIE")) read_movie_input(*text, record);

@@ -29,6 +29,7 @@ struct Recording {
 
     // Faults of a screen, played on the simulated clock.
     int rec_miss = 0;         // every n-th refresh is missed
+    int rec_late = 0;         // every n-th picture that is built ahead comes late
     int rec_jolt_period = 0;  // every n-th refresh lasts a ms, the one after it b ms
     double rec_jolt_a = 0;
     double rec_jolt_b = 0;

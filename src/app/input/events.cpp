@@ -14,7 +14,7 @@ namespace {
 struct Switches {
     bool fullscreen_fixed = env_is_set("TB_FULLSCREEN");
     bool display_info = env_is_set("TB_PACE_LOG") || env_is_set("TB_DISPLAY_INFO");
-    float test_hz = float(env_number("TB_TEST_HZ"));
+    float test_hz = float(std::clamp(env_number("TB_TEST_HZ"), 0.0, kFastestScreenHz));
 };
 
 const Switches& switches() {
@@ -56,8 +56,9 @@ void file_dropped(App& app, const char* path) {
 
 // The window manager may change the state too; the setting follows.
 void fullscreen_changed(App& app, bool entered) {
-    if (switches().display_info)
-        platform::log_screen(app.window, entered ? "fullscreen" : "out of fullscreen");
+    const char* reason = entered ? "fullscreen" : "out of fullscreen";
+    app.restart_scale_trial(reason);
+    if (switches().display_info) platform::log_screen(app.window, reason);
     if ((app.settings.fullscreen != 0) == entered || switches().fullscreen_fixed ||
         app.window_state.borderless)
         return;
@@ -70,7 +71,13 @@ void handle(App& app, const SDL_Event& event) {
     switch (event.type) {
         case SDL_EVENT_QUIT: app.running = false; return;
         case SDL_EVENT_DISPLAY_CURRENT_MODE_CHANGED:
-        case SDL_EVENT_WINDOW_DISPLAY_CHANGED: return app.read_display_hz();
+            app.restart_scale_trial("the screen's mode changed");
+            return app.read_display_hz();
+        case SDL_EVENT_WINDOW_DISPLAY_CHANGED:
+            app.restart_scale_trial("the window moved to another screen");
+            return app.read_display_hz();
+        case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
+            return app.restart_scale_trial("the window's size changed");
         case SDL_EVENT_WINDOW_ENTER_FULLSCREEN: return fullscreen_changed(app, true);
         case SDL_EVENT_WINDOW_LEAVE_FULLSCREEN: return fullscreen_changed(app, false);
         case SDL_EVENT_KEY_DOWN: return app.key_down(event.key);

@@ -74,7 +74,8 @@ std::string art_name(int art) {
     return kNames[art];
 }
 
-// Only art that is there can be chosen, and the page names the one that is seen.
+// Only art that is there can be chosen, and the page names the one that is seen. While the 16-bit
+// art is missing, the entry offers to make it.
 Menu::Item art_entry(App& app) {
     std::vector<int> there = {0};
     if (app.pack.holds_anything()) there.push_back(1);
@@ -88,6 +89,8 @@ Menu::Item art_entry(App& app) {
             const int count = int(there.size());
             app.settings.art = there[size_t((at + by + count) % count)];
         });
+    const bool can_be_made = app.have_game && !app.pack.holds_anything();
+    if (can_be_made) item.choose = [&app] { app.open_pack_menu(false); };
     if (there.size() == 1) {
         item.steps = false;
         item.step = nullptr;
@@ -231,7 +234,7 @@ Items pack_question(App& app) {
         entry(tr::PACK_ASK_YES, "",
               [&app] {
                   app.close_menu();
-                  app.pack_request = true;
+                  app.making.pack_request = true;
               }),
         entry(tr::PACK_ASK_NO, "",
               [&app] {
@@ -279,7 +282,10 @@ void fill(App& app, Menu& page) {
     page.title = info.title;
     page.items = info.items(app);
     page.changes_picture = info.changes_picture;
-    if (page.kind == Kind::PackQuestion) page.text = tr::PACK_ASK;
+    if (page.kind == Kind::PackQuestion) {
+        page.text = tr::PACK_ASK;
+        if (in_play(app)) page.text += " " + std::string(tr::PACK_RESTARTS);
+    }
     page.row = std::clamp(page.row, 0, std::max(int(page.items.size()) - 1, 0));
     page.see_through = info.changes_picture && app.now_ms() < app.menu_peek_until;
 }

@@ -106,6 +106,7 @@ void App::start_run() {
     if (!game.run.active)
         return show_toast(tr::fill(tr::SAY_NOT_YET, {{"mode", tr::MODE_SOLVANE_RUN}}));
     run_setup.open = false;
+    cover_until_next_picture();
     leave_title();
 }
 

@@ -36,8 +36,12 @@ const Switches& switches() {
 
 }  // namespace
 
+bool Pacing::screen_counts() const {
+    return settings_.vsync != 0 && display_hz >= kSlowestTrustedHz;
+}
+
 int Pacing::refreshes_per_frame() const {
-    if (settings_.vsync == 0 || display_hz < kSlowestTrustedHz || by_clock) return 0;
+    if (!screen_counts() || by_clock) return 0;
     const int refreshes = int(std::round(display_hz / kConsoleRate));
     if (refreshes < 1 || refreshes > 8) return 0;
     return std::abs(display_hz / refreshes - kConsoleRate) < kCadenceTolerance ? refreshes : 0;
@@ -57,8 +61,7 @@ void Pacing::start_frames(double dt, bool fast_forward, bool hidden) {
     frames_due_n = 0;
     frames_ran = 0;
 
-    const bool screen_counts = settings_.vsync != 0 && display_hz >= kSlowestTrustedHz;
-    if (screen_counts && !fast_forward && !hidden) set_pacing(dt);
+    if (screen_counts() && !fast_forward && !hidden) set_pacing(dt);
     const int per_frame = refreshes_per_frame();
     frame_period = per_frame > 0 ? per_frame / double{display_hz} : 1 / kConsoleRate;
     half_refresh_ = per_frame > 0 ? 0.5 / display_hz : 0;
@@ -66,7 +69,7 @@ void Pacing::start_frames(double dt, bool fast_forward, bool hidden) {
 
     by_time_ = true;
     cap_ = fast_forward ? kMostFramesFastForward : hidden ? kMostFramesHidden : kMostFrames;
-    if (fast_forward || hidden || !screen_counts || by_clock) {
+    if (fast_forward || hidden || !screen_counts() || by_clock) {
         refresh_acc = 0;
         refresh_phase = 0;
         slew = 0;
@@ -91,11 +94,6 @@ void Pacing::start_frames(double dt, bool fast_forward, bool hidden) {
 bool Pacing::frame_due() const {
     if (!by_time_) return frames_ran < frames_due_n;
     return frames_ran < cap_ && time_acc >= frame_period - half_refresh_;
-}
-
-bool Pacing::another_follows() const {
-    if (!by_time_) return frames_ran + 1 < frames_due_n;
-    return frames_ran + 1 < cap_ && time_acc - frame_period >= frame_period - half_refresh_;
 }
 
 void Pacing::frame_ran() {

@@ -16,6 +16,7 @@
 struct Settings;
 
 constexpr double kConsoleRate = 59.92274340431231;  // frames a second
+constexpr double kFastestScreenHz = 10000;          // that a switch may play
 
 class Pacing {
   public:
@@ -23,12 +24,13 @@ class Pacing {
 
     void start_frames(double dt, bool fast_forward, bool hidden);
     bool frame_due() const;
-    bool another_follows() const;  // after the frame that is due now
     void frame_ran();
     void end_frames();
     // Nothing is owed any more: the game stood still, or starts again.
     void reset();
 
+    // Vsync is on and the screen's rate is believable.
+    bool screen_counts() const;
     // Refreshes for each game frame when the game follows the screen, else 0.
     int refreshes_per_frame() const;
     // The refreshes that passed in dt seconds.

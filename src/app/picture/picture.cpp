@@ -10,12 +10,16 @@
 #include "app/menus/hud.h"
 #include "app/menus/rows.h"
 #include "base/env.h"
+#include "base/printed.h"
 #include "font/font.h"
 #include "text/texts.h"
 
 namespace {
 
 constexpr uint32_t kWhite = 0xFFFFFFFF;
+constexpr uint32_t kBlack = 0x000000FF;
+constexpr uint32_t kYellow = 0xFFFF55FF;
+constexpr uint32_t kBlue = 0x0055AAFF;
 constexpr uint32_t kGreyBlue = 0xA0A8B8FF;
 constexpr uint32_t kLightGreen = 0x80FF80FF;
 
@@ -27,7 +31,7 @@ constexpr uint64_t kBadgeMs = 1500;
 constexpr uint64_t kBadgeSolidMs = 1000;
 
 struct Switches {
-    bool steady_old = env_number("TB_T_OLD") != 0;
+    int old_weighting = env_int("TB_T_OLD");  // 1: by the clock alone, 2: by the lag too
     bool smooth_fast_forward = env_number("TB_FF_PICTURE_OLD") != 0;
 };
 
@@ -76,7 +80,7 @@ bool App::wants_new_picture(int divisor) {
         fast_forward_pictures = 0;
         return true;
     }
-    if (!fast_forward) return have_shown_number && shown_number != drawn_number;
+    if (!fast_forward) return hand_off.have_shown_number && hand_off.shown_number != drawn_number;
     const double refreshes =
         pacing.last_refreshes >= 0 ? pacing.last_refreshes : pacing.last_dt * pacing.display_hz;
     fast_forward_pictures += refreshes * 60 / pacing.display_hz;
@@ -86,37 +90,50 @@ bool App::wants_new_picture(int divisor) {
     return true;
 }
 
+// Refreshes for each game frame; 0 when the two don't go in step.
+int App::refresh_lock() const {
+    return fast_forward ? 0 : pacing.refreshes_per_frame();
+}
+
 // How far the time of the current game frame has gone, 0 to 1: things are drawn that far on their
 // way from the last frame's place.
 float App::frame_phase(int divisor) const {
     if (divisor != 1 || !pacing.smoothing()) return 1;
     if (fast_forward && !switches().smooth_fast_forward) return 1;
     if (!game_step) return drawn_alpha;  // nothing moves, and nothing must step back
-    const int refreshes = fast_forward ? 0 : pacing.refreshes_per_frame();
-    const double period = refreshes > 0 ? refreshes / double{pacing.display_hz} : 1 / kConsoleRate;
-    double phase = refreshes > 0 ? std::min(1.0, double(pacing.refresh_phase + 1) / refreshes)
-                                 : std::clamp(pacing.time_acc / period, 0.0, 1.0);
-    if (switches().steady_old || !have_shown_number || fast_forward) return float(phase);
+    const int refreshes = refresh_lock();
+    const double hz = std::max(double{pacing.display_hz}, 1.0);
+    const double period = refreshes > 0 ? refreshes / hz : 1 / kConsoleRate;
+    const double phase = refreshes > 0 ? std::min(1.0, double(pacing.refresh_phase + 1) / refreshes)
+                                       : std::clamp(pacing.time_acc / period, 0.0, 1.0);
+    if (!hand_off.have_shown_number || fast_forward) return float(phase);
+
+    // The picture may be some game frames behind the machine. One that is built ahead comes a
+    // refresh late, so everything is shown that much later and the motion stays even.
+    const int lag = int(game.machine.vdp.record.frame - hand_off.shown_number);
+    const double delay = pictures_ahead() ? std::min(1.0, 1 / (hz * period)) : 0;
+    if (switches().old_weighting == 2 && worker && lag >= 0 && lag <= 2)
+        return float(std::clamp(lag + phase - delay, 0.0, 1.0));
+    if (switches().old_weighting != 0) return float(phase);
 
     // Several game frames may lie between two pictures; the way from one to the other is then
     // longer.
-    const int lag = int(game.machine.vdp.record.frame - shown_number);
-    if (picture_step < 1 || picture_step > 8 || lag < 0 || lag > 8) return 1;
-    double behind = 1 - phase - lag;
+    const int step = hand_off.picture_step;
+    if (step < 1 || step > 8 || lag < 0 || lag > 8) return 1;
+    double behind = delay + 1 - phase - lag;
     if (pacing.slew > 0) {
-        const double late = pacing.slew / (period * std::max(double{pacing.display_hz}, 1.0));
-        behind = std::clamp(behind + late, behind, std::max(behind, double(picture_step)));
+        const double late = pacing.slew / (period * hz);
+        behind = std::clamp(behind + late, behind, std::max(behind, double(step)));
     }
-    phase = 1 - behind / picture_step;
-    return float(std::clamp(phase, 0.0, 1 + 0.5 / picture_step));
+    return float(std::clamp(1 - behind / step, 0.0, 1 + 0.5 / step));
 }
 
 int App::scene_scale(int height) const {
-    const int cap = scale_cap[int(art_in_use())];
+    const int cap = tuning.scale.scale_cap[art_in_use()];
     if (art_in_use() == Art::Original) return cap <= 7 ? cap : 0;
     const int wanted = std::max((height + render::kScreenHeight - 1) / render::kScreenHeight, 1);
     const int scale = std::min(wanted, cap);
-    if (game.options.pack->scale != 2) return scale;
+    if (chosen_pack()->scale != 2) return scale;
     return std::min(std::max(scale + scale % 2, 2), std::max(cap, 4));  // two texels a pixel
 }
 
@@ -172,6 +189,37 @@ void App::draw_rom_screen(int width, int height) {
                 on_rom_button(x, y), rom_button);
 }
 
+void App::draw_making_screen(int width, int height) {
+    const float scale = ui_scale(height);
+    const float w = float(width);
+    const float h = float(height);
+    renderer.draw_rect(0, 0, w, h, kBlack);
+    // Long wordings take more lines and grow upwards.
+    const auto draw_up_from = [&](float y, float size, uint32_t colour, const std::string& text) {
+        const std::vector<std::string> lines = lines_of(text, width, size);
+        draw_centred(renderer, width, std::round(y) - float(lines.size() - 1) * kLineHeight * size,
+                     size, colour, lines);
+    };
+    draw_up_from(0.3f * h, std::round(1.5f * scale), kWhite, in_capitals(kTitle));
+    draw_up_from(0.42f * h, scale, kYellow, tr::PACK_MAKING);
+    if (!making.pack_asked) {
+        draw_centred(renderer, width, std::round(0.42f * h) + kLineHeight * scale, scale, kGreyBlue,
+                     lines_of(tr::PACK_ONCE, width, scale));
+    }
+
+    const float share = making.share_done();
+    const float bar = std::round(std::min(0.6f * w, 400 * scale));
+    const float left = std::round((w - bar) / 2);
+    const float top = std::round(0.58f * h);
+    renderer.draw_rect(left - scale, top - scale, bar + 2 * scale, 12 * scale, kWhite);
+    renderer.draw_rect(left, top, bar, 10 * scale, kBlack);
+    renderer.draw_rect(left + scale, top + scale, std::floor((bar - 2 * scale) * share), 8 * scale,
+                       kBlue);
+    const int seconds = int((SDL_GetTicks() - making.pack_started) / 1000);
+    draw_centred(renderer, width, top + 18 * scale, scale, kWhite,
+                 {printed("%d%%   %d:%02d", int(share * 100), seconds / 60, seconds % 60)});
+}
+
 bool App::on_rom_button(float x, float y) const {
     return x >= rom_button[0] && x < rom_button[0] + rom_button[2] && y >= rom_button[1] &&
            y < rom_button[1] + rom_button[3];
@@ -209,8 +257,8 @@ bool App::page_covers_game() {
 }
 
 void App::draw_game_overlay(int width, int height) {
-    if (!have_game || !game.built || transition.iris == Iris::Closing || page_covers_game()) return;
-    const render::Frame::Hud& hud = game.built->hud_record;
+    if (!hand_off.have_hud_copy || transition.iris == Iris::Closing || page_covers_game()) return;
+    const render::Frame::Hud& hud = hand_off.hud_copy;
     const bool arena_needs_it = hud.arena.playing || hud.arena.over || hud.arena.countdown >= 0 ||
                                 !hud.arena.winner.empty();
     if (settings.hud != 0 || arena_needs_it) draw_hud(renderer, width, height, hud, fast_forward);
@@ -252,6 +300,7 @@ void App::show_toast(const std::string& text) {
 }
 
 void App::draw_overlays(int width, int height) {
+    if (hand_off.run_cover) renderer.draw_rect(0, 0, float(width), float(height), kBlack);
     if (std::exchange(mode_switch_request, false)) switch_picture_mode();
     draw_game_overlay(width, height);
     if (transition.iris == Iris::Closing && !transition.quit_iris &&
@@ -261,6 +310,7 @@ void App::draw_overlays(int width, int height) {
         transition.iris_start = now_ms();
         transition.reveal_first = true;
     }
+    if (making.pack_making()) draw_making_screen(width, height);
     if (!have_game && !top_page()) draw_rom_screen(width, height);
     build_menu();
     if (lobby.open) {
@@ -311,19 +361,22 @@ void App::draw_picture() {
     gfx::Texture* target = picture_target(&width, &height);
     window_state.no_target = target == nullptr;
     pacing.present_wait = double(SDL_GetTicksNS() - asked) / 1e6;
+    if (target && probe.hold_ms() > 0) SDL_DelayPrecise(uint64_t(probe.hold_ms() * 1e6));
 
     const bool same_size = width == drawn_width && height == drawn_height;
     if (!draws && kept_copy && target && same_size &&
         (record.recording || device->has_window_copy())) {
+        pace_log_row(false, drawn_alpha);
         present(drawn_number, false, drawn_alpha);
         return;
     }
 
     const float phase = frame_phase(divisor);
+    pace_log_row(true, phase);
     renderer.draw(target, make_view(height, phase), unsigned(++draw_count));
     draw_overlays(width, height);
     renderer.finish();
-    drawn_number = shown_number;
+    drawn_number = hand_off.shown_number;
     drawn_alpha = phase;
     drawn_width = width;
     drawn_height = height;

@@ -33,7 +33,7 @@ std::string widescreen_name(int choice) {
 }
 
 Art App::art_in_use() const {
-    return game.options.pack ? Art::SixteenBit : Art::Original;
+    return chosen_pack() ? Art::SixteenBit : Art::Original;
 }
 
 float App::aspect() const {

@@ -62,8 +62,8 @@ void App::send_to_movie() {
 // Decides whether the next picture belongs to the sequence, and which of the window's rows. One
 // that only shows the last picture again does not.
 void App::prepare_capture(bool new_picture, int height) {
-    sequence.shoot_now =
-        sequence.shot_seq && !sequence.done && new_picture && shown_number >= sequence.shot_first;
+    sequence.shoot_now = sequence.shot_seq && !sequence.done && new_picture &&
+                         hand_off.shown_number >= sequence.shot_first;
     if (!sequence.shoot_now) return;
     sequence.rows_first = 0;
     sequence.rows_end = height;
@@ -170,13 +170,15 @@ void App::show_picture() {
 
 // Acts like a slower screen.
 void App::hold_to_test_cap() {
-    if (test_fps_cap() <= 0 || window_state.window_hidden) return;
+    const double cap =
+        window_state.unfocused_fps_cap > 0 ? window_state.unfocused_fps_cap : test_fps_cap();
+    if (cap <= 0 || window_state.window_hidden) return;
     const uint64_t now = SDL_GetTicksNS();
     if (next_test_picture > now) {
         SDL_DelayPrecise(next_test_picture - now);
         pacing.present_wait += double(next_test_picture - now) / 1e6;
     }
-    next_test_picture = std::max(now, next_test_picture) + uint64_t(1e9 / test_fps_cap());
+    next_test_picture = std::max(now, next_test_picture) + uint64_t(1e9 / cap);
 }
 
 void App::present(uint32_t number, bool new_picture, float alpha) {
@@ -193,6 +195,7 @@ void App::present(uint32_t number, bool new_picture, float alpha) {
 
     if (new_picture) {
         pictures_counted++;
+        tuning.stretch.new_pictures += game_step;
         if (!written_marker.empty() && ++marker_pictures == kMarkerPictures)
             remove_marker("180 pictures shown");
     }

@@ -1,0 +1,48 @@
+// mishaps.h: bad luck on request, to try the loop's trials in the real program. Times are seconds.
+//
+//   TB_TEST_HIDDEN=FROM:UNTIL                   the window counts as hidden
+//   TB_TEST_UNFOCUSED=[rc+|tr+]FROM:UNTIL[:FPS]  ... as not in front, with so many pictures a second
+//   TB_TEST_STALL=[up+|rc+]FROM:MS:COUNT        so many iterations are held for so long
+//   TB_TEST_ART=AFTER                           the art switches after each retry of a larger scale
+//
+// Times count from the program's start, or with a prefix from when the scale trial last began its
+// trial (tr), its re-check (rc) or a retry (up).
+#pragma once
+
+#include <string>
+
+#include "app/tuning/scale_trial.h"
+
+class Mishaps {
+  public:
+    Mishaps();
+
+    struct Now {
+        bool hidden = false;
+        bool unfocused = false;
+        double fps_cap = 0;  // 0: none
+        bool switch_art = false;
+        double stall_ms = 0;
+    };
+    // Once in each iteration.
+    Now at(double seconds, const ScaleTrial& trial);
+
+  private:
+    struct Timed {
+        std::string prefix;
+        double values[3] = {0, 0, 0};
+        int read = 0;  // how many of them
+
+        explicit Timed(const char* name);
+        double origin(const ScaleTrial& trial) const;  // below 0: there is none yet
+        bool covers(double seconds, const ScaleTrial& trial) const;
+    };
+
+    Timed hidden_;
+    Timed unfocused_;
+    Timed stall_;
+    Timed art_;
+    double stalls_armed_at_ = -1;
+    double stalls_left_ = 0;
+    double art_switched_for_ = -1;
+};

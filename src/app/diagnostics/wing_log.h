@@ -1,0 +1,9 @@
+// wing_log.h: TB_WING_LOG=FILE gets a line of hashes for every picture that reaches the renderer.
+// Two runs that should show the same can be compared with diff, wing by wing.
+#pragma once
+
+#include <cstdint>
+
+#include "render/scene/frame.h"
+
+void write_wing_log(uint64_t iteration, const render::Frame& frame);

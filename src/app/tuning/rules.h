@@ -1,0 +1,59 @@
+// rules.h: the switches of the loop's trials. Each brings back one earlier behaviour.
+#pragma once
+
+#include <algorithm>
+
+#include "base/env.h"
+
+struct TuningRules {
+    static bool on(const char* name) { return env_number(name) != 0; }
+
+    // Stretches.
+    bool long_intervals_never_count = on("TB_STEP_LONG_OLD");
+    bool measure_outside_play = on("TB_STEP_PLAY_OLD");  // and judge while settling
+    bool judge_unfocused = on("TB_STEP_FOCUS_OLD");
+    bool no_core_check = on("TB_CPU_CHECK_OLD");
+    bool short_settle_after_resize = on("TB_RESIZE_SETTLE_OLD");
+
+    // Picture mode and frames in flight.
+    bool no_ahead_trial = on("TB_AHEAD_TRIAL_OLD");
+    bool no_fif_trial = on("TB_FIF_TRIAL_OLD");
+    bool fif_beside_retries = on("TB_UP_FIF_OLD");
+    bool ask_refusing_device_again = on("TB_FIF_FAIL_OLD");
+
+    // The trial of a smaller scene, and the re-check of the larger.
+    bool no_trial = on("TB_SCALE_TRIAL_OLD");
+    bool trial_outlasts_art = on("TB_TRIAL_ART_OLD");
+    bool trial_by_counted_loops = on("TB_TRIAL_CLOCK_OLD");
+    bool trial_by_pacing = on("TB_TRIAL_FEW_OLD");
+    bool trial_in_background = on("TB_TRIAL_FOCUS_OLD");
+    bool more_pictures_are_no_help = on("TB_TRIAL_PPS_OLD");
+    bool more_speed_is_no_help = on("TB_TRIAL_SPEED_OLD");
+    bool no_restart = on("TB_TRIAL_RESTART_OLD");
+    bool no_recheck = on("TB_TRIAL_RECHECK_OLD");
+    bool recheck_beside_old_steps = on("TB_RECHECK_SPEED_OLD");
+    bool hasty_recheck = on("TB_RECHECK_SETTLE_OLD");
+    bool forget_put_backs = on("TB_RECHECK_MEMORY_OLD");
+    bool no_retry_after_timeout = on("TB_RECHECK_TIMEOUT_OLD");
+    bool no_settling = on("TB_SCALE_SETTLE_OLD");
+
+    // Steps down, and retries of the larger scale.
+    bool large_16bit_scene = on("TB_SCENE_4X_OLD");
+    bool old_16bit_steps = on("TB_16BIT_SPEED_OLD");
+    bool old_steps_ignore_skips = on("TB_ADAPT_OLD");
+    bool old_steps_ignore_repeats = on("TB_REPEAT_ADAPT_OLD");
+    bool no_original_steps = on("TB_8BIT_STEP_OLD");
+    bool step_on_two_stretches = on("TB_STEP_EVIDENCE_OLD");
+    bool no_retries = on("TB_STEP_UP_OLD");
+    bool one_retry = on("TB_UP_TRY_OLD");
+    bool need_only_grows = on("TB_UP_NEED_OLD");
+    bool retry_outlasts_art = on("TB_UP_ART_OLD");
+    // Whole stretches before the first retry: three minutes.
+    int first_need = int(std::clamp(env_number("TB_TEST_UP_NEED", 36), 1.0, 1e6));
+};
+
+// Read from the environment once. Tests change it.
+inline TuningRules& tuning_rules() {
+    static TuningRules rules;
+    return rules;
+}

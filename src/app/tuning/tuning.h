@@ -1,0 +1,28 @@
+// tuning.h: the loop watches how it runs and tunes itself to the machine. Start here.
+//
+// The loop measures each iteration and sums 5 seconds into a stretch (measures.h). Three trials
+// are given those measures and give back decisions; none has a clock or knows the application:
+//
+//   picture_mode.h       wait for the worker's picture, or build a frame ahead
+//   frames_in_flight.h   two or three frames in the graphics device's queue
+//   scale_trial.h        a smaller scene when the game is too slow
+//
+// tuning.cpp connects them with the application; their switches are in rules.h.
+#pragma once
+
+#include <cstdint>
+
+#include "app/tuning/frames_in_flight.h"
+#include "app/tuning/measures.h"
+#include "app/tuning/picture_mode.h"
+#include "app/tuning/scale_trial.h"
+
+struct Tuning {
+    Stretch stretch;
+    PictureMode picture_mode;
+    FramesInFlightTrial frames_in_flight;
+    ScaleTrial scale;
+
+    double last_end = -1;  // seconds: of the last iteration; -1 before the first
+    double last_interval = 0;
+};

@@ -1,0 +1,11 @@
+// fnv.h: the 64-bit FNV-1a hash, one step at a time. For keys and checksums, not against attackers.
+#pragma once
+
+#include <cstdint>
+
+constexpr uint64_t kFnvStart = 0xCBF29CE484222325;
+
+// The published hash takes a byte at a step; keys that never leave the program may take more.
+constexpr uint64_t fnv1a(uint64_t hash, uint64_t value) {
+    return (hash ^ value) * 0x100000001B3;
+}
