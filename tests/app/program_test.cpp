@@ -8,9 +8,13 @@
 #include <cstdlib>
 #include <filesystem>
 #include <map>
+#include <sstream>
 #include <string>
+#include <thread>
+#include <vector>
 
 #include "app/settings.h"
+#include "app/small_pack.h"
 #include "base/bytes.h"
 #include "support/cartridge.h"
 #include "support/temp_folder.h"
@@ -165,6 +169,59 @@ TEST_F(Program, RecordsWhatItCan) {
     EXPECT_NE(first, std::string::npos) << output;
     EXPECT_EQ(output.find("the movie ends here", first + 1), std::string::npos) << output;
     EXPECT_THAT(output, HasSubstr("can't write " + folder.path("nowhere/rec.wav")));
+}
+
+std::vector<std::string> lines_of(const std::string& text) {
+    std::istringstream stream(text);
+    std::vector<std::string> lines;
+    for (std::string line; std::getline(stream, line);) lines.push_back(line);
+    return lines;
+}
+
+TEST_F(Program, ShowsTheSamePicturesWithAndWithoutTheWorkerThread) {
+    set("TB_RECORD", folder.path("rec"));
+    set("TB_WINDOW", "96x54");
+    set("TB_LANG", "ja");
+    set("TB_WING_LOG", folder.path("wings"));
+    set("TB_SCRIPT",
+        "10:Tab*150,100:Return,200:Return,215:Tab*90,310:Right*200,330:F7,"
+        "360:C*25,400:F4,410:F6,420:F8,440:F6,450:Escape,460:Escape,480:Drop=" +
+            cartridge_path());
+    set("TB_RECORD_FRAMES", "520");
+    const auto play = [&] {
+        std::filesystem::remove_all(folder.path(data()));
+        std::filesystem::create_directories(folder.path(data()));
+        folder.write(data() + "tavibrek16.pack", small_pack());
+        EXPECT_EQ(run(rom), 0) << output;
+        EXPECT_THAT(output, HasSubstr("tavibrek16.pack (1 tiles"));
+        return lines_of(folder.read_text("wings"));
+    };
+    const std::vector<std::string> with_worker = play();
+    if (std::thread::hardware_concurrency() > 1) {
+        EXPECT_THAT(output, HasSubstr("pictures built on a second core"));
+    }
+    set("TB_ONE_CORE", "1");
+    const std::vector<std::string> without = play();
+    EXPECT_THAT(output, testing::Not(HasSubstr("pictures built on a second core")));
+    ASSERT_GT(without.size(), 700u);
+    ASSERT_EQ(with_worker.size(), without.size());
+    for (size_t i = 0; i < without.size(); i++) ASSERT_EQ(with_worker[i], without[i]);
+}
+
+TEST_F(Program, LogsItsPaceAndItsStalls) {
+    set("TB_WINDOW", "96x54");
+    set("TB_PACE_LOG", "1");
+    set("TB_TEST_STALL", "0:240:22");  // and so more than 5 s
+    set("TB_SCRIPT", "1:Left");
+    set("TB_RECORD_FRAMES", "30");
+    ASSERT_EQ(run(rom), 0) << output;
+    const std::vector<std::string> rows = lines_of(folder.read_text(data() + "pace_log.csv"));
+    EXPECT_EQ(rows.size(), 31u);
+    for (const std::string& row : rows)
+        EXPECT_EQ(std::count(row.begin(), row.end(), ','), 30) << row;
+    EXPECT_THAT(lines_of(output), testing::Contains(HasSubstr("slow frame: ")).Times(20));
+    EXPECT_THAT(output, HasSubstr("5 s: "));
+    EXPECT_THAT(output, HasSubstr("5 s in short: "));
 }
 
 TEST_F(Program, SaysWhyItCannotStart) {
