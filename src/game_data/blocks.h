@@ -22,6 +22,23 @@ constexpr bool is_box(int block) {
     return block >= kSkullBox && block <= kStarBox;
 }
 
+// In the grassland of level 4.
+inline constexpr uint8_t kGrassBlades = 0x7D;
+inline constexpr uint8_t kGrassTurf = 0x7E;
+inline constexpr uint8_t kFirstGrassHouse = 0x81;
+inline constexpr uint8_t kLastGrassHouse = 0x8E;
+inline constexpr uint8_t kGrassSoil = 0x8F;
+
+constexpr bool is_grass(int block) {
+    return block == kGrassBlades || block == kGrassTurf;
+}
+
+// The deadly pools of levels 7 and 8.
+inline constexpr uint8_t kLavaSurface = 0xBE;
+inline constexpr uint8_t kLavaBody = 0xBF;
+inline constexpr uint8_t kBogSurface = 0xDF;
+inline constexpr uint8_t kBogBody = 0xE0;
+
 // In both castles.
 inline constexpr uint8_t kSkullStone = 0x08;
 inline constexpr uint8_t kFloorButton = 0x09;

@@ -30,9 +30,13 @@ inline constexpr uint8_t kStormBolt = 0x41;
 inline constexpr uint8_t kFlyingEnd = 0x43;
 inline constexpr uint8_t kRiceBall = 0x44;  // ends a level
 inline constexpr uint8_t kSaint = 0x45;
+inline constexpr uint8_t kFirstEndHelper = 0x46;  // to kLastEndHelper: go with a level's end
+inline constexpr uint8_t kLastEndHelper = 0x48;
+inline constexpr uint8_t kEndFlier = 0x4F;
 inline constexpr uint8_t kStandingEnd = 0x50;
 inline constexpr uint8_t kButton = 0x51;
 inline constexpr uint8_t kKey = 0x52;
+inline constexpr uint8_t kFriend = 0x53;  // waits at the end of a level
 inline constexpr uint8_t kRoller = 0x54;  // the walker that drops off ledges and turns at walls
 inline constexpr uint8_t kKnight = 0x57;
 

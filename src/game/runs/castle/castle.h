@@ -160,13 +160,6 @@ struct Work {
     }
 };
 
-template <class List>
-void shuffle(List& list, Stream& stream) {
-    for (int count = static_cast<int>(list.size()); count >= 2; count--) {
-        std::swap(list[count - 1], list[stream.below(count)]);
-    }
-}
-
 // The indices whose mark isn't set.
 std::vector<int> unmarked(const std::vector<bool>& marks);
 

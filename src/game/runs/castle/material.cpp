@@ -2,7 +2,7 @@
 // creatures, trap rooms, and the interiors of its plain rooms and treasure rooms.
 #include "base/regions.h"
 #include "game/runs/castle/source.h"
-#include "game/runs/castle/trace.h"
+#include "game/runs/level/trace.h"
 
 namespace game::solvane::castle {
 namespace {

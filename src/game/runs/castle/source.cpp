@@ -2,7 +2,7 @@
 // that it is mostly built of.
 #include "game/runs/castle/source.h"
 
-#include "game/runs/castle/trace.h"
+#include "game/runs/level/trace.h"
 
 namespace game::solvane::castle {
 namespace {

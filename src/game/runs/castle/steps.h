@@ -6,7 +6,7 @@
 
 #include "game/runs/castle/castle.h"
 #include "game/runs/castle/crossing.h"
-#include "game/runs/castle/trace.h"
+#include "game/runs/level/trace.h"
 
 namespace game::solvane::castle {
 

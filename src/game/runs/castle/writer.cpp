@@ -101,11 +101,9 @@ std::optional<PlacedLists> place_lists(const Castle& castle, std::vector<RomRang
     for (int index = 0; index < list_total(castle); index++) {
         const Bytes list = list_for_index(castle, index);
         if (!placed.offsets.contains(list)) {
-            const auto span = std::ranges::find_if(
-                spans, [&](RomRange s) { return s.size() >= std::ssize(list); });
-            if (span == spans.end()) return std::nullopt;
-            placed.offsets[list] = static_cast<uint32_t>(span->start);
-            span->start += std::ssize(list);
+            const std::optional<int64_t> offset = take_room(spans, std::ssize(list));
+            if (!offset) return std::nullopt;
+            placed.offsets[list] = static_cast<uint32_t>(*offset);
         }
         append_u16(placed.pointers, address_of(placed.offsets[list]));
     }

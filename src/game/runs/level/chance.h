@@ -7,6 +7,7 @@
 #include <cassert>
 #include <cstdint>
 #include <iterator>
+#include <utility>
 
 namespace game::solvane {
 
@@ -40,5 +41,13 @@ struct Stream {
     void skip() { state += kGolden; }
     uint32_t last() const { return static_cast<uint32_t>(mix64(state) >> 16); }
 };
+
+// Takes one draw less than the list has items.
+template <typename List>
+void shuffle(List& list, Stream& stream) {
+    for (int count = static_cast<int>(list.size()); count >= 2; count--) {
+        std::swap(list[count - 1], list[stream.below(count)]);
+    }
+}
 
 }  // namespace game::solvane

@@ -125,6 +125,13 @@ int list_count(const RomImage& rom, int level) {
     return count;
 }
 
+std::optional<int64_t> take_room(std::vector<RomRange>& room, int64_t bytes) {
+    const auto range = std::ranges::find_if(room, [&](RomRange r) { return r.size() >= bytes; });
+    if (range == room.end()) return std::nullopt;
+    range->start += bytes;
+    return range->start - bytes;
+}
+
 std::vector<RomRange> read_enemy_lists(const RomImage& rom) {
     std::vector<LevelLists> levels;
     for (int level = 1; level <= level::kLast; level++) levels.push_back(level_lists(rom, level));

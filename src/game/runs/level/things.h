@@ -66,6 +66,9 @@ struct RomRange {
     int64_t size() const { return end - start; }
 };
 
+// Takes bytes off the front of the first range that has enough, and returns their offset.
+std::optional<int64_t> take_room(std::vector<RomRange>& room, int64_t bytes);
+
 // The stretches that hold the lists of one level each. A made stage may write over all of them,
 // since no other level is played from its image.
 std::vector<RomRange> read_enemy_lists(const RomImage& rom);

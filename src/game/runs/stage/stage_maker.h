@@ -3,15 +3,19 @@
 // The maker edits a private copy of the ROM image so that one level slot holds the new stage; the
 // game's code then plays it like any level. The same image, arguments and switches always give the
 // same bytes, on any thread. Shafts and castles are handed over to their own makers.
+//
+// Read stage_maker.cpp for the steps in their order, work.h for what they share and where each one
+// lies, and source.h for what they know of the level. All steps draw from one stream of chance: a
+// draw more or less in one of them changes everything after it, in every seed's stages.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <vector>
 
-namespace game::solvane {
+#include "game/runs/level/stage_record.h"
 
-struct Stage;
+namespace game::solvane {
 
 // Not 0 while the arena is shown in the narrow picture. The arena sets it just before it asks for
 // its level; no stage of a run reads it.

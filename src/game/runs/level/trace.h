@@ -1,10 +1,10 @@
-// trace.h: the castle maker's lines on standard error.
+// trace.h: a maker's lines on standard error, each behind its switch.
 #pragma once
 
 #include <cstdarg>
 #include <cstdio>
 
-namespace game::solvane::castle {
+namespace game::solvane {
 
 [[gnu::format(printf, 2, 3)]] inline void trace(bool on, const char* format, ...) {
     if (!on) return;
@@ -14,4 +14,4 @@ namespace game::solvane::castle {
     va_end(values);
 }
 
-}  // namespace game::solvane::castle
+}  // namespace game::solvane

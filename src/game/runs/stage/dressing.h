@@ -1,0 +1,16 @@
+// dressing.h: what the steps that dress the bare ground share: finding room, and decorations.
+#pragma once
+
+#include "game/runs/stage/work.h"
+
+namespace game::solvane::maker {
+
+// Sky, and sky before the painting too.
+bool is_open(const Work& work, int row, int col);
+bool area_open(const Work& work, int top, int left, int rows, int cols);
+void put_if_open(Work& work, int row, int col, int b);
+
+// Paints it if there is room, and if its edges go with the scenery beside them.
+bool try_decoration(Work& work, const Decoration& decoration, int top, int left);
+
+}  // namespace game::solvane::maker

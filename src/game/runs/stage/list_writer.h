@@ -1,0 +1,22 @@
+// list_writer.h: finds room in the ROM image for a stage's enemy lists.
+//
+// They must lie in the bank of the game's own lists. They go over those of the other levels and
+// into the bank's unused end, where the pointers to them stand as well. Where the room is short,
+// screens lose things; the first and the last screen never do.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/runs/level/things.h"
+
+namespace game::solvane::maker {
+
+// The lists of a boat stage's row above the surface, which shows these screens of the boat level.
+std::vector<ThingList> surface_lists(const RomImage& rom, const std::vector<int>& screens);
+
+// The pointers to the `surface` lists, if any, come before those to the stage's own.
+bool write_lists(RomImage& rom, std::vector<ThingList>& lists,
+                 const std::vector<ThingList>& surface, bool leftward, std::string* err);
+
+}  // namespace game::solvane::maker

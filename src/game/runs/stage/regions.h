@@ -1,0 +1,81 @@
+// regions.h: the connected regions of a map.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "game/runs/level/cell_map.h"
+
+namespace game::solvane::maker {
+
+inline constexpr int kBottomRow = kScreenRows - 1;
+
+struct Cell {
+    int row = 0;
+    int col = 0;
+
+    bool operator==(const Cell&) const = default;
+};
+using Region = std::vector<Cell>;  // the cell that it grew from comes first
+
+// Both ends count.
+struct Bounds {
+    int top = 0;
+    int bottom = 0;
+    int left = 0;
+    int right = 0;
+
+    int width() const { return right - left + 1; }
+    int height() const { return bottom - top + 1; }
+    bool holds(int row, int col) const {
+        return row >= top && row <= bottom && col >= left && col <= right;
+    }
+};
+
+inline Bounds bounds_of(const Region& region) {
+    Bounds box{region[0].row, region[0].row, region[0].col, region[0].col};
+    for (const Cell cell : region) {
+        box = {std::min(box.top, cell.row), std::max(box.bottom, cell.row),
+               std::min(box.left, cell.col), std::max(box.right, cell.col)};
+    }
+    return box;
+}
+
+enum class Touching { kBySides, kByCornersToo };
+
+// Grows from `start` over the cells not yet `seen` for which `joins(row, col)` holds, and marks
+// them as seen.
+template <typename Joins>
+Region grow_region(Cell start, ByteMap& seen, Joins joins, Touching touching = Touching::kBySides) {
+    constexpr Cell kAround[] = {{0, -1},  {0, 1},  {-1, 0}, {1, 0},
+                                {-1, -1}, {-1, 1}, {1, -1}, {1, 1}};
+    const int neighbours = touching == Touching::kBySides ? 4 : 8;
+    Region region{start};
+    seen.at(start.row, start.col) = 1;
+    for (size_t next = 0; next < region.size(); next++) {
+        for (int i = 0; i < neighbours; i++) {
+            const Cell cell{region[next].row + kAround[i].row, region[next].col + kAround[i].col};
+            if (seen.get(cell.row, cell.col, 1) || !joins(cell.row, cell.col)) continue;
+            seen.at(cell.row, cell.col) = 1;
+            region.push_back(cell);
+        }
+    }
+    return region;
+}
+
+// All regions of a map one screen high, in the order in which reading it row by row meets them.
+template <typename Belongs>
+std::vector<Region> find_regions(int cols, Belongs belongs,
+                                 Touching touching = Touching::kBySides) {
+    ByteMap seen(kScreenRows, cols);
+    std::vector<Region> regions;
+    for (int row = 0; row < kScreenRows; row++) {
+        for (int col = 0; col < cols; col++) {
+            if (seen.at(row, col) || !belongs(row, col)) continue;
+            regions.push_back(grow_region({row, col}, seen, belongs, touching));
+        }
+    }
+    return regions;
+}
+
+}  // namespace game::solvane::maker

@@ -1,0 +1,134 @@
+// screens.cpp: the stage's length, the screens that it takes whole from the source (the shop, the
+// last one), and its end.
+//
+// The game's levels end in many ways: a duel, a saint, a friend with a message. A stage always ends
+// at a rice ball, so whatever ended the source becomes one.
+#include <algorithm>
+#include <optional>
+
+#include "game/runs/stage/work.h"
+
+namespace game::solvane::maker {
+namespace {
+
+constexpr int kArenaScreens = 3;
+constexpr int kFewestScreens = 12;
+
+// What is met at the end of a level, and makes no sense anywhere else.
+bool is_end_folk(Thing thing) {
+    return (thing.kind >= kind::kFirstEndHelper && thing.kind <= kind::kLastEndHelper) ||
+           thing.kind == kind::kStandingEnd;
+}
+
+void copy_screen(Work& work, int from, int to) {
+    work.map.set_screen(0, to, work.source.map.screen(0, from));
+    work.lists[to] = work.source.lists[from];
+    for (int i = 0; i < kScreenColumns; i++) work.columns[to * kScreenColumns + i].kept = true;
+}
+
+bool has_rice_ball(const ThingList& list) {
+    const auto is_rice_ball = [](const HeaderEntry& entry) {
+        return thing_of_entry(entry).value_or(Thing{}).kind == kind::kRiceBall;
+    };
+    return std::ranges::any_of(list.header, is_rice_ball) ||
+           std::ranges::count(list.things, kind::kRiceBall, &Thing::kind) > 0;
+}
+
+// Above the ground of the last screen, at the height of a small jump.
+HeaderEntry rice_ball_at(const Work& work, int x) {
+    const int top =
+        work.ground_top(work.layout_end + std::clamp(cell_of(x), 1, kScreenColumns - 2));
+    const int y = top >= 4 ? top * block::kPixels - 40 : block::kPixels;
+    return thing_entry(make_thing(kind::kRiceBall, y, x));
+}
+
+// The x of the last thing of one of these kinds.
+std::optional<int> last_x(const ThingList& list, std::initializer_list<uint8_t> kinds) {
+    std::optional<int> x;
+    for (const Thing thing : list.things) {
+        if (std::ranges::count(kinds, thing.kind) > 0) x = thing.x;
+    }
+    return x;
+}
+
+void replace_saint(const Work& work, ThingList& list) {
+    const std::optional<int> x = last_x(list, {kind::kSaint});
+    if (!x) return;
+    std::erase_if(list.things, [](Thing thing) { return thing.kind == kind::kSaint; });
+    if (!has_rice_ball(list)) list.header.push_back(rice_ball_at(work, *x));
+}
+
+void replace_end_folk(const Work& work, ThingList& list) {
+    const std::optional<int> x = last_x(list, {kind::kFriend, kind::kStandingEnd});
+    if (!x || !list.header.empty()) return;
+    std::erase_if(list.things, [](Thing thing) {
+        return is_end_folk(thing) || thing.kind == kind::kFriend || thing.kind == kind::kEndFlier;
+    });
+    if (!has_rice_ball(list)) list.header.push_back(rice_ball_at(work, *x));
+}
+
+void replace_henchman(const Work& work, ThingList& list) {
+    if (list.header.empty()) return;
+    const std::optional<Thing> end = thing_of_entry(list.header[0]);
+    if (end && kind::is_duel(end->kind) && end->kind != kind::kMorvad) {
+        list.header[0] = rice_ball_at(work, end->x);
+    }
+}
+
+void copy_last_screen(Work& work) {
+    copy_screen(work, work.source.screens - 1, work.screens - 1);
+    work.layout_end -= kScreenColumns;
+
+    ThingList& list = work.lists.back();
+    const bool debug = work.switches.end_list;
+    trace(debug, "end list level %d:", work.plan.level);
+    for (const uint8_t byte : list.bytes()) trace(debug, " %02x", byte);
+    trace(debug, "\n");
+
+    if (!work.switches.saint_old) replace_saint(work, list);
+    replace_end_folk(work, list);
+    replace_henchman(work, list);
+}
+
+void copy_shop(Work& work) {
+    copy_screen(work, work.source.shop_screen, 0);
+    ThingList& list = work.lists[0];
+    if (!work.switches.early_man_old && list.header.empty())
+        std::erase_if(list.things, is_end_folk);
+}
+
+// The end of a stage without a copied last screen.
+Thing own_end(const Work& work) {
+    constexpr Thing kAboveTheShore{kind::kRiceBall, 0x14, 0x88, 0};
+    if (work.plan.water) return kAboveTheShore;
+    const int top = work.source.floor_row;
+    return make_thing(kind::kMorvad, top >= 2 ? top * block::kPixels - 8 : block::kPixels, 0xC0, 1);
+}
+
+}  // namespace
+
+void set_up_screens(Work& work) {
+    const Plan& plan = work.plan;
+    const int extra = work.stream.below(6);  // drawn for arenas too
+    work.screens =
+        plan.arena ? kArenaScreens : kFewestScreens + std::min(plan.stage, 8) / 2 + extra;
+
+    const int width = work.screens * kScreenColumns;
+    work.layout_end = width;
+    work.map = ByteMap(kScreenRows, width, static_cast<uint8_t>(work.source.sky));
+    work.fill = work.air = work.island_tops = work.stamped = ByteMap(kScreenRows, width);
+    work.columns.assign(width, Column::ground(work.source.floor_row));
+    work.lists.resize(work.screens);
+    work.carried.resize(work.screens);
+    if (plan.arena) return;
+
+    work.shop = plan.stage > 0 && !plan.leftward && !plan.finale && work.source.shop_screen >= 0;
+    if (work.shop) copy_shop(work);
+    if (plan.water || plan.finale) {
+        work.lists.back().header = {thing_entry(own_end(work))};
+    } else {
+        copy_last_screen(work);
+    }
+}
+
+}  // namespace game::solvane::maker

@@ -1,0 +1,36 @@
+// settling.h: the terms in which things and holes are mended, and afterwards inspected.
+#pragma once
+
+#include "game/runs/stage/work.h"
+
+namespace game::solvane::maker {
+
+// The cells of a thing of 16 x 16 pixels.
+struct Body {
+    Body(int screen, Thing thing)
+        : x(screen * kScreenPixels + thing.x),
+          top(cell_of(thing.y)),
+          bottom(cell_of(thing.y + block::kPixels - 1)),
+          left(cell_of(x)),
+          right(cell_of(x + block::kPixels - 1)) {}
+
+    int x;  // pixels in the stage
+    int top;
+    int bottom;
+    int left;
+    int right;
+
+    int row_below() const { return top + 1; }
+    // The second column that may hold it up. The earlier rule took the nearer neighbour.
+    int side(bool old_rule) const { return !old_rule ? right : x & 8 ? left + 1 : left - 1; }
+};
+
+// Whether the thing has to stand on something. Those of the source's own last screen are trusted.
+bool needs_footing(const Work& work, int screen, Thing thing);
+
+bool is_weed_in_pool(const Work& work, int screen, Thing thing);
+
+// A column through which the hero would fall out of the picture.
+bool is_hole(const Work& work, int col);
+
+}  // namespace game::solvane::maker

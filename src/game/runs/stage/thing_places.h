@@ -1,0 +1,39 @@
+// thing_places.h: whether a thing of the source can stand in a column of the stage as it stood
+// there.
+#pragma once
+
+#include <optional>
+
+#include "game/runs/stage/work.h"
+
+namespace game::solvane::maker {
+
+// A thing of the source, with what it stood on.
+struct Pooled {
+    Thing thing;
+    int floor_top = kNoGround;  // of its column
+    bool stood = false;         // on a solid block
+    int depth = -1;             // a weed: pixels below the surface of its pool; -1 when it had none
+};
+
+// The thing's y in that column, or nothing when it doesn't fit there. `x` is its pixel in the
+// screen. In water this takes a draw.
+std::optional<int> height_in_column(Work& work, const Pooled& pooled, int col, int x);
+
+// The same for a weed, which grows in the middle of a pool.
+std::optional<int> weed_height(const Work& work, const Pooled& pooled, int col);
+
+// Whether a thing that came along with copied columns has lost what it stood on.
+bool lost_its_footing(const Work& work, int screen, Thing thing);
+
+// Whether a big walker at this height has a solid cell in the room that its leap needs.
+template <typename IsSolid>
+bool leap_is_blocked(int y, int first_col, int last_col, IsSolid is_solid) {
+    constexpr int kLeap = 36;  // pixels
+    for (int row = cell_of(std::max(y - kLeap, 0)); row <= cell_of(std::max(y - 1, 0)); row++) {
+        if (is_solid(row, first_col) || is_solid(row, last_col)) return true;
+    }
+    return false;
+}
+
+}  // namespace game::solvane::maker
