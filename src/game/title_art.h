@@ -1,38 +1,16 @@
-// title_art.h: remastered pictures for parts of the game's title screen.
+// title_art.h: where the title's remastered pictures come from.
 //
 // They are carried sealed (sealed.h) and open only with the supported ROM. A build that carries
 // none shows the title as the console draws it.
 #pragma once
 
-#include <array>
-#include <cstddef>
 #include <cstdint>
 #include <vector>
 
 #include "game/sealed.h"
+#include "render/scene/title_pictures.h"
 
 namespace title_art {
-
-// Where each picture stands on the console's screen; right and bottom are outside.
-struct Area {
-    int left, top, right, bottom;
-    constexpr size_t pixels() const { return static_cast<size_t>(right - left) * (bottom - top); }
-};
-inline constexpr std::array<Area, 5> kAreas = {{
-    {8, 8, 48, 56},
-    {168, 8, 248, 48},
-    {8, 72, 88, 184},
-    {216, 64, 248, 144},
-    {104, 120, 200, 152},
-}};
-
-using Picture = std::vector<uint32_t>;  // 0x00RRGGBB, row by row
-using PictureSet = std::array<Picture, kAreas.size()>;
-// sets[title entry][0 plain colours, 1 with an art pack][area]
-struct Art {
-    std::array<std::array<PictureSet, 2>, 5> sets;
-    bool operator==(const Art&) const = default;
-};
 
 bool unseal(const std::vector<uint8_t>& rom);
 bool unseal(const std::vector<uint8_t>& rom, const SealedBlock& block);

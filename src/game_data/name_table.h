@@ -76,6 +76,19 @@ constexpr uint8_t border_colour(const Line& line) {
     return colour(line, 16 + (line.regs[7] & 15));
 }
 
+constexpr bool tall_sprites(const Line& line) {  // 8 x 16
+    return line.regs[1] & 0x02;
+}
+constexpr int sprite_shift(const Line& line) {  // what is added to every sprite's x
+    return line.regs[0] & 0x08 ? -8 : 0;
+}
+constexpr int first_sprite_tile(const Line& line) {
+    return line.regs[6] & 0x04 ? 256 : 0;
+}
+constexpr int sprite_table_address(const Line& line) {
+    return (line.regs[5] & 0x7E) << 7;
+}
+
 // Where in the video memory the name table lies, by register 2.
 constexpr int table_address(uint8_t register2) {
     return (register2 & 0x0E) << 10;

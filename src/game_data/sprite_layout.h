@@ -17,7 +17,7 @@
 namespace game {
 
 struct SpriteLayout {
-    static constexpr int kMostPieces = 12;
+    static constexpr int kMostPieces = 32;
 
     struct Piece {
         int x = 0;  // from the figure's top left corner
@@ -62,7 +62,7 @@ inline SpriteLayout creature_layout(std::span<const uint8_t> image, size_t at) {
 }
 
 inline SpriteLayout pose_layout(std::span<const uint8_t> image, size_t pose) {
-    return read_layout(image, pose + 1, SpriteLayout::kMostPieces);
+    return read_layout(image, pose + 1, 12);
 }
 
 // Where the layout or pose of an animation's frame lies; `frame` may count on past the last one.

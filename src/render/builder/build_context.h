@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "console/machine.h"
@@ -113,6 +114,7 @@ struct BuildContext {
 
     // Following.
     int step = 1;  // game frames since the last build: 0 to 8, and 1 after any jump
+    std::optional<Subpixels> recalled_exact{};  // a rewind has led to a frame that was built before
 
     // Decoding.
     bool located = false;           // the wings come from the map
@@ -147,6 +149,10 @@ struct BuildContext {
     CastleWater castle{};
     bool room_colours_in_bands = false;  // each room decides which of the band's colours are sky
     StaleColumns stale{};
+
+    // Holding.
+    bool held = false;    // the frame shows an earlier picture
+    bool frozen = false;  // and that is learned.holds.held
 
     uint8_t ram(uint16_t address) const { return game::ram::read(machine, address); }
     uint16_t ram_word(uint16_t address) const { return game::ram::read_word(machine, address); }

@@ -24,6 +24,11 @@ constexpr Phase kPhases[] = {
     {set_up,               1, "build: setup"},
     {compose_canvas,       2, "build: canvas"},
     {add_water_and_words,  3, "build: water, words"},
+    {touch_up,             5, "build: hi, lines"},
+    {list_sprites,         6, "build: sprites"},
+    {fill_atlas,           7, "build: atlas"},
+    {hold_and_tint,        8, "build: holds, tint"},
+    {settle_sprites,       9, "build: entities, motion"},
 };
 // clang-format on
 
@@ -45,7 +50,7 @@ void Builder::build(const sms::Machine& machine, const Options& options, const F
         renew(kind);
         previous = nullptr;  // it may point into a pack that is gone
     }
-    if (previous && !previous->valid) previous = nullptr;
+    if (previous == out || (previous && !previous->valid)) previous = nullptr;
 
     BuildContext context{machine, options, previous, *out, tracker, *memory_, switches_};
     prof::Stopwatch stopwatch;
@@ -68,6 +73,7 @@ void Builder::copy_learned(const Builder& old) {
     to.modes = from.modes;
     to.kept = from.kept;
     to.title = from.title;
+    to.entities = from.entities;
 }
 
 }  // namespace render

@@ -5,10 +5,12 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "render/builder/cells.h"
 #include "render/builder/learned_cells.h"
 #include "render/builder/learned_state.h"
+#include "render/builder/snapshots.h"
 #include "render/builder/tile_set.h"
 
 namespace render {
@@ -25,6 +27,7 @@ struct CanvasMarks {
 struct BuilderMemory {
     LearnedState learned;
     LearnedCells cells;
+    Snapshots snapshots;
 
     bool prev_valid = false;  // there has been a build,
     uint32_t prev_frame = 0;  // of this frame
@@ -35,6 +38,8 @@ struct BuilderMemory {
     TileSet level_tiles;
 
     CanvasMarks marks;
+    std::vector<int> bright_ends;
+    SpriteWork sprites;
 };
 
 }  // namespace render

@@ -49,6 +49,26 @@ BuilderSwitches read_switches() {
     s.wing_open_old = is_on("TB_WING_OPEN_OLD");
     s.zoom_perf_old = env_is_set("TB_ZOOM_PERF_OLD");
     s.room_above_old = is_on("TB_ROOM_ABOVE_OLD");
+
+    s.door_view_old = env_is_set("TB_DOOR_VIEW_OLD");
+    s.sprite_column_old = env_is_set("TB_SPRITE_COLUMN_OLD");
+    s.ff_picture_old = env_is_set("TB_FF_PICTURE_OLD");
+    s.unseen_debug = env_is_set("TB_UNSEEN_DEBUG");
+    s.hold_debug = env_is_set("TB_HOLD_DEBUG");
+    s.bike_boom_old = env_is_set("TB_BIKE_BOOM_OLD");
+    s.invinc_flash_old = env_is_set("TB_INVINC_FLASH_OLD");
+    s.no_sprite_fx = env_is_set("TB_NO_SPRITE_FX");
+    s.shop_blink = env_is_set("TB_SHOP_BLINK");
+    s.pause_fade_old = env_is_set("TB_PAUSE_FADE_OLD");
+    s.crown_fade_old = env_is_set("TB_CROWN_FADE_OLD");
+    s.arena_motion_old = env_is_set("TB_ARENA_MOTION_OLD");
+    s.chain_match_old = env_is_set("TB_CHAIN_MATCH_OLD");
+    s.chain_lend_old = env_is_set("TB_CHAIN_LEND_OLD");
+    s.subx_old = env_is_set("TB_SUBX_OLD");
+    s.backdrop_only = env_is_set("TB_BACKDROP_ONLY");
+    s.backdrop_sprites = env_is_set("TB_BACKDROP_SPRITES");
+    if (env_is_set("TB_ATLAS_DEBUG")) s.atlas_debug = env_int("TB_ATLAS_DEBUG");
+    s.wing_trace = env_text("TB_WING_TRACE");
     return s;
 }
 

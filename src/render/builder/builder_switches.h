@@ -6,6 +6,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 namespace render {
 
@@ -42,6 +43,27 @@ struct BuilderSwitches {
     bool wing_open_old = false;     // empty wings beside a shaft are cleared run by run
     bool zoom_perf_old = false;     // the map's edge is continued cell by cell
     bool room_above_old = false;    // walls above and below a room are lit like the scene
+
+    // Sprites and the finish.
+    bool door_view_old = false;      // the hall's door shows the sky's colour, not the room beyond
+    bool sprite_column_old = false;  // the lake rooms hide sprites in the left column
+    bool ff_picture_old = false;     // flicker is also looked for across skipped frames
+    bool unseen_debug = false;
+    bool hold_debug = false;
+    bool bike_boom_old = false;     // the bike takes on the tiles of its blast
+    bool invinc_flash_old = false;  // no pixels are marked as flashing
+    bool no_sprite_fx = false;      // likewise, and the renderer leaves sprites alone
+    bool shop_blink = false;        // the blank frames before the shop are shown
+    bool pause_fade_old = false;  // no fade into the pause screen, and none goes back with a rewind
+    bool crown_fade_old = false;  // the ending fades like any other screen
+    bool arena_motion_old = false;   // the arena's sprites are matched like the game's
+    bool chain_match_old = false;    // like sprites of one figure may be taken for each other
+    bool chain_lend_old = false;     // and move with their neighbours
+    bool subx_old = false;           // no places between pixels after skipped frames
+    bool backdrop_only = false;      // nothing but the backdrops is drawn,
+    bool backdrop_sprites = false;   // and with this the sprites too
+    std::optional<int> atlas_debug;  // of the sprites on this line
+    std::optional<std::string> wing_trace;  // the file: see sprites/wing_trace.cpp
 };
 
 // As the process's environment has them.

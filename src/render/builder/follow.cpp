@@ -10,6 +10,16 @@ namespace {
 // More frames than this at once are a jump, over which no counter should run.
 constexpr uint32_t kLongestStep = 8;
 
+void go_back(BuildContext& build) {
+    Holds& holds = build.learned.holds;
+    const Holds abandoned = holds;
+    build.recalled_exact = build.memory.snapshots.learned_recall(build.record.frame, build.learned,
+                                                                 build.memory.cells);
+    if (!build.switches.pause_fade_old) return;
+    holds.pause_fade = abandoned.pause_fade;
+    holds.held_on = abandoned.held_on;
+}
+
 }  // namespace
 
 void follow_level(BuildContext& build) {
@@ -18,6 +28,9 @@ void follow_level(BuildContext& build) {
     build.frame.bike_present = 0;
 
     BuilderMemory& memory = build.memory;
+    if (memory.prev_valid && is_before(build.record.frame, memory.prev_frame) &&
+        !build.switches.rewind_wings_old)
+        go_back(build);
     const uint32_t gap = build.record.frame - memory.prev_frame;
     build.step = memory.prev_valid && gap <= kLongestStep ? int(gap) : 1;
     memory.prev_frame = build.record.frame;

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "render/builder/sprites/sprite_memory.h"
 #include "render/builder/status_values.h"
 
 namespace render {
@@ -85,11 +86,43 @@ struct TitleState {
     bool run_caption_on = false;
 };
 
+// Earlier pictures shown in place of those that the game is still changing.
+struct Holds {
+    int32_t solid_last = 0;    // solid samples of the last picture
+    bool hold_armed = false;   // that picture was a good one
+    int32_t hold_steps = 0;    // frames held in a row
+    bool hold_marked = false;  // the sprites are held too
+
+    int32_t run_on_frames = 0;  // pictures since the level began to run
+    int32_t entry_hold_steps = 0;
+    bool entry_hold_done = false;
+    bool entry_held = false;  // the level hasn't appeared yet
+
+    bool flash_uniform = false;  // the last picture was of one colour
+    bool flash_held = false;
+
+    bool held_on = false;  // a blank screen is being faded to
+    float pause_fade = 0;
+    bool fade_rising = false;           // it was a frozen picture's fade, which is slower
+    std::shared_ptr<const Frame> held;  // that picture
+};
+
+// The backdrop's light on the scene: red, green, blue, amount.
+struct Tint {
+    std::array<float, 4> from{};
+    std::array<float, 4> to{};
+    uint32_t start = uint32_t(-1000);  // the frame in which the blend began
+    bool second_backdrop_on = false;
+    const ArtPack::Backdrop* last_backdrop_a = nullptr;  // only compared
+    const ArtPack::Backdrop* last_backdrop_b = nullptr;
+};
+
 struct LearnedState {
     // These stay when the builder is renewed: see Builder::copy_learned.
     ModeCounters modes;
     KeptColour kept;
     TitleState title;
+    Entities entities;
 
     LevelVram level_vram;
     WaterMemory water;
@@ -97,6 +130,9 @@ struct LearnedState {
     BackdropPlace backdrop;
     Bolt bolt;
     StatusValues status;
+    Flicker flicker;
+    Holds holds;
+    Tint tint;
 };
 
 }  // namespace render

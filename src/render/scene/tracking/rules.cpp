@@ -11,7 +11,7 @@ const Rules& rules() {
     static const Rules values = {
         .rewind_wings_old = env_is_set("TB_REWIND_WINGS_OLD"),
         .gap_predict_old = env_is_set("TB_GAP_PREDICT_OLD"),
-        .no_predict = int(env_number("TB_NO_PREDICT")),
+        .no_predict = env_int("TB_NO_PREDICT"),
         .dive_track_old = env_is_set("TB_DIVE_TRACK_OLD"),
         .crash_frame_wide = env_is_set("TB_CRASH_FRAME_WIDE"),
         .crash_afresh_old = env_is_set("TB_CRASH_AFRESH_OLD"),
@@ -26,7 +26,7 @@ const Rules& rules() {
         .river_end_old = env_is_set("TB_RIVER_END_OLD"),
         .wide_debug = env_is_set("TB_WIDE_DEBUG"),
         .snap_debug = env_is_set("TB_SNAP_DEBUG"),
-        .edge_debug = int(env_number("TB_EDGE_DEBUG")),
+        .edge_debug = env_int("TB_EDGE_DEBUG"),
     };
     return values;
 }

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "base/fnv.h"
+
 namespace render::tracking {
 
 namespace {
@@ -86,13 +88,13 @@ uint16_t NameTable::word(int column, int row) const {
 
 Window::Window(const NameTable& table) {
     WordCounts counts;
-    key = 0x14650FB0739D0383;
+    key = kFnvStart;
     for (int row = 0; row < kRows; row++) {
         for (int column = 0; column < kColumns; column++) {
             const uint16_t word = table.word(table.left_column() + column, table.top_row() + row);
             words[row][column] = word;
             if (!compares(column, row)) continue;
-            key = (key ^ word) * 0x100000001B3;
+            key = fnv1a(key, word);
             if (counts.add(word) <= most) continue;
             most++;
             commonest = word;

@@ -1,0 +1,299 @@
+// Late corrections that single screens of the game need, and then what every picture needs: the
+// rest of the double-size canvas, and how far each line has scrolled.
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/bytes.h"
+#include "game_data/rom.h"
+#include "render/builder/finish/finish.h"
+#include "render/builder/phases.h"
+#include "render/scene/colour_ladder.h"
+
+namespace render {
+
+namespace {
+
+namespace entry = game::entry;
+namespace video = game::video;
+
+constexpr uint8_t kLakeRoomColour = 1;  // what both rooms' backdrops are filed under
+
+// Calls `change(texel)` for the double-size texels of a cell.
+template <typename Change>
+void change_texels(Frame& frame, int x, int line, Change change) {
+    const int scale = frame.scale;
+    for (int y = 0; y < scale; y++) {
+        uint32_t* texels =
+            &frame.hi_canvas[size_t(((line + kScreenY) * scale + y) * kCanvasWidth + x + kScreenX) *
+                             scale];
+        std::for_each(texels, texels + scale, change);
+    }
+}
+
+void recolour(BuildContext& build, int x, int line, uint32_t rgb) {
+    uint32_t& cell = build.frame.canvas[screen_index(x, line)];
+    cell = recoloured(cell, rgb);
+    build.marks.hi_written[screen_index(x, line)] = 0;  // to be enlarged with the rest
+}
+
+// ---- The pause screen's status bar ----
+
+// The map above it stays in the console's tiles; the items look as they do in play.
+void redraw_status_line(BuildContext& build, const ArtPack& pack, int y) {
+    const video::Line& line = build.record.lines[y];
+    const int last = kTileSize * pack.scale - 1;
+    ArtPack::Entry art;
+    int art_look = -1;
+    for (int x = kTileSize; x < kScreenWidth; x++) {
+        const bool locked = video::locks_right(line) && x >= video::kLockedFromX;
+        const int table_x = uint8_t(x - build.frame.line_hscroll[y]);
+        const int table_y = (y + (locked ? 0 : line.vscroll)) % video::kTableHeight;
+        const uint16_t word = video::word_at(build.vram->data(), video::table_address(line),
+                                             table_x / kTileSize, table_y / kTileSize);
+        if (entry::look(word) != art_look) {
+            art = pack.find(build.tiles->of(word).pattern.data(),
+                            &line.cram[entry::palette_start(word)]);
+            art_look = entry::look(word);
+        }
+        const int u = table_x % kTileSize * pack.scale;
+        const int v = table_y % kTileSize * pack.scale;
+        const uint32_t pixel =
+            pack.pixel(art, word & entry::kFlipX ? last - u : u,
+                       word & entry::kFlipY ? last - v : v, x * pack.scale, table_y * pack.scale);
+        if (is_opaque(pixel)) recolour(build, x, y, pixel);
+    }
+}
+
+// The upper half of the icon beside the money is redrawn a pixel too far to the left.
+void nudge_icon(BuildContext& build) {
+    constexpr int kRow = 19;
+    constexpr int kFirstTile = 0xBC;
+    constexpr int kTop = kRow * kTileSize;
+    constexpr int kLeft = 8;
+    constexpr int kRight = 24;
+    const video::Line& line = build.record.lines[kTop];
+    const uint8_t* scroll = &build.frame.line_hscroll[kTop];
+    if (line.vscroll != 0 || std::count(scroll, scroll + kTileSize, 0) != kTileSize) return;
+    for (int i = 0; i < 4; i++) {
+        const uint16_t word =
+            video::word_at(build.vram->data(), video::table_address(line), 1 + i % 2, kRow + i / 2);
+        if (entry::tile(word) != kFirstTile + i) return;
+    }
+    for (int y = kTop; y < kTop + kTileSize; y++) {
+        uint32_t* cells = &build.frame.canvas[screen_index(0, y)];
+        std::rotate(cells + kLeft, cells + kRight, cells + kRight + 1);
+    }
+}
+
+void redraw_status_bar(BuildContext& build) {
+    constexpr int kTop = 144;
+    const ArtPack* pack = build.options.pack;
+    if (!pack || pack->tiles.empty()) return;
+    for (int y = kTop; y < kScreenHeight; y++) {
+        if (video::display_on(build.record.lines[y])) redraw_status_line(build, *pack, y);
+    }
+    nudge_icon(build);
+}
+
+// ---- Money bags ----
+
+bool is_item(uint32_t cell) {
+    return (flags_of(cell) & (kItemCell | kCellOpen | kCellPool)) == kItemCell;
+}
+
+bool is_bright(uint32_t cell) {
+    return 299 * (cell >> 16 & 0xFF) + 587 * (cell >> 8 & 0xFF) + 114 * (cell & 0xFF) >= 200'000;
+}
+
+// The last cell, downwards or to the right, of a bright patch.
+bool ends_bright_run(const Frame& frame, int column, int row) {
+    const auto at = [&](int x, int y) {
+        const bool inside =
+            column + x >= 0 && column + x < kCanvasWidth && row + y >= 0 && row + y < kCanvasHeight;
+        return inside ? frame.canvas[canvas_index(column + x, row + y)] : 0;
+    };
+    const auto same = [&](int x, int y) {
+        return is_item(at(x, y)) && rgb_of(at(x, y)) == rgb_of(at(0, 0));
+    };
+    const auto square = [&](int x, int y) { return same(x, 0) && same(0, y) && same(x, y); };
+    const auto ends = [&](int x, int y) {
+        return same(-2 * x, -2 * y) && same(-x, -y) && is_item(at(x, y)) && !same(x, y);
+    };
+    return is_bright(at(0, 0)) && (ends(0, 1) || ends(1, 0)) &&
+           (square(-1, -1) || square(1, -1) || square(-1, 1) || square(1, 1));
+}
+
+// A flat white bag gets a shaded side, as sprites have.
+void shade_bags(BuildContext& build) {
+    auto& canvas = build.frame.canvas;
+    std::vector<int>& ends = build.memory.bright_ends;
+    ends.clear();
+    for (int row = 0; row < kCanvasHeight; row++) {
+        const uint32_t* cells = &canvas[canvas_index(0, row)];
+        int items = 0;  // counted without a branch: most rows have none
+        for (int column = 0; column < kCanvasWidth; column++) items += is_item(cells[column]);
+        for (int column = 0; items > 0; column++) {
+            if (!is_item(cells[column])) continue;
+            items--;
+            if (ends_bright_run(build.frame, column, row))
+                ends.push_back(canvas_index(column, row));
+        }
+    }
+    for (const int at : ends)
+        canvas[at] = recoloured(canvas[at], Rungs::of(canvas[at]).moved(-1, -1, -1).rgb());
+}
+
+// ---- The rooms under the lake: through its door, each is seen from the other ----
+
+const ArtPack::Layer* wall_of(const BuildContext& build, LakeRoom room) {
+    const ArtPack::Backdrop* backdrop = build.pack->backdrop_of_level(kLakeRoomColour, int(room));
+    if (!backdrop || backdrop->layers.empty()) return nullptr;
+    const ArtPack::Layer& layer = backdrop->layers[0];
+    return layer.width > 0 && layer.height > 0 ? &layer : nullptr;
+}
+
+uint32_t layer_pixel(const ArtPack::Layer& layer, int x, int line) {
+    const int64_t row = std::clamp<int64_t>(int64_t{line} - layer.y, 0, layer.height - 1);
+    return layer.pixels[size_t(row * layer.width + x % layer.width)];
+}
+
+bool shows_sky_colour(const BuildContext& build, int x, int y) {
+    const video::Line& line = build.line0;
+    const int table_x = uint8_t(x - video::hscroll(line));
+    const int table_y = (y + line.vscroll) % video::kTableHeight;
+    const uint16_t word = video::word_at(build.vram->data(), video::table_address(line),
+                                         table_x / kTileSize, table_y / kTileSize);
+    const int index = build.tiles->index_at(word, table_x % kTileSize, table_y % kTileSize);
+    return video::colour(line, index) == kSkyColour;
+}
+
+bool is_all_sky(const BuildContext& build, int column, int row) {
+    for (int i = 0; i < kTileSize * kTileSize; i++) {
+        if (!shows_sky_colour(build, column * kTileSize + i % kTileSize,
+                              row * kTileSize + i / kTileSize))
+            return false;
+    }
+    return true;
+}
+
+void open_hall_door(BuildContext& build) {
+    constexpr int kWidestDoor = 6;  // tiles
+    constexpr int kHighestDoor = 10;
+    const ArtPack::Layer* beyond = wall_of(build, LakeRoom::kGolden);
+    if (!beyond) return;
+    TilePlace first{kScreenTileColumns, kScreenTileRows};
+    TilePlace last{-1, -1};
+    for (int row = 0; row < kScreenTileRows; row++) {
+        for (int column = 1; column < kScreenTileColumns; column++) {
+            if (!is_all_sky(build, column, row)) continue;
+            first = {std::min(first.column, column), std::min(first.row, row)};
+            last = {std::max(last.column, column), row};
+        }
+    }
+    if (last.row < 0 || last.column - first.column >= kWidestDoor ||
+        last.row - first.row >= kHighestDoor)
+        return;
+
+    constexpr int kArch = kTileSize - 1;  // the opening goes on into the tiles around it
+    const int right = std::min((last.column + 1) * kTileSize + kArch, kScreenWidth);
+    for (int y = std::max(first.row * kTileSize - kArch, 0); y < (last.row + 1) * kTileSize; y++) {
+        for (int x = std::max(first.column * kTileSize - kArch, kTileSize); x < right; x++) {
+            if (shows_sky_colour(build, x, y)) recolour(build, x, y, layer_pixel(*beyond, x, y));
+        }
+    }
+}
+
+constexpr int kGoldWallLeft = -48;  // screen column
+
+uint32_t darkest_of(uint32_t cell, uint32_t rgb) {
+    uint32_t darkest = 0;
+    for (const uint32_t channel : {0xFF0000, 0xFF00, 0xFF})
+        darkest |= std::min(cell & channel, rgb & channel);
+    return recoloured(cell, darkest);
+}
+
+void shade_gold_wall(BuildContext& build) {
+    constexpr uint32_t kShades[] = {0x905700, 0xAC7400, 0xCE9000};
+    Frame& frame = build.frame;
+    const auto is_wall = [&](int x, int y) {
+        return (flags_of(frame.canvas[screen_index(x, y)]) & kOpenCell) == kCellScene;
+    };
+    for (int y = 0; y < kScreenHeight; y++) {
+        if (is_wall(kGoldWallLeft, y)) continue;
+        int x = kGoldWallLeft;
+        for (const uint32_t shade : kShades) {
+            if (!is_wall(--x, y)) continue;
+            const auto darken = [&](uint32_t& cell) { cell = darkest_of(cell, shade); };
+            darken(frame.canvas[screen_index(x, y)]);
+            if (frame.scale > 1) change_texels(frame, x, y, darken);
+        }
+    }
+}
+
+// The canvas has drawn the hall's door there, mirrored; this fills its opening.
+void open_golden_door(BuildContext& build) {
+    constexpr int kColumns = 4;  // tiles
+    constexpr int kRows = 6;
+    constexpr int kTop = 112;
+    constexpr int kPlaceInHall = 208;
+    const ArtPack::Layer* beyond = wall_of(build, LakeRoom::kHall);
+    for (int y = 0; beyond && y < kRows * kTileSize; y++) {
+        for (int x = 0; x < kColumns * kTileSize; x++) {
+            const int cell = y / kTileSize * kColumns + kColumns - 1 - x / kTileSize;
+            const uint16_t word =
+                read_u16(build.machine.rom, game::rom::kGoldDoorWords + 2 * cell) ^ entry::kFlipX;
+            const int index = build.tiles->index_at(word, x % kTileSize, y % kTileSize);
+            const uint32_t drawn = build.frame.canvas[screen_index(kGoldWallLeft + x, kTop + y)];
+            if (video::colour(build.line0, index) == kSkyColour && (flags_of(drawn) & kCellScene))
+                recolour(build, kGoldWallLeft + x, kTop + y,
+                         layer_pixel(*beyond, kPlaceInHall + x, kTop + y));
+        }
+    }
+}
+
+// ---- Every picture ----
+
+void enlarge_the_rest(BuildContext& build) {
+    constexpr int kScale = 2;  // the only one above 1 that a pack can have
+    constexpr int kWidth = kCanvasWidth * kScale;
+    for (int row = 0; row < kCanvasHeight; row++) {
+        const uint32_t* cells = &build.frame.canvas[canvas_index(0, row)];
+        const uint8_t* written = &build.marks.hi_written[canvas_index(0, row)];
+        uint32_t* upper = &build.frame.hi_canvas[size_t(row) * kScale * kWidth];
+        uint32_t* lower = upper + kWidth;
+        for (int x = 0; x < kCanvasWidth; x++) {
+            if (written[x]) continue;
+            upper[2 * x] = upper[2 * x + 1] = lower[2 * x] = lower[2 * x + 1] =
+                kOpaqueTexel | cells[x];
+        }
+    }
+}
+
+void measure_line_motion(BuildContext& build) {
+    constexpr int kFastestScroll = 16;  // more is a cut to another picture
+    Frame& frame = build.frame;
+    frame.line_motion = {};
+    for (int row = 0; build.previous && row < kCanvasHeight; row++) {
+        const int line = std::clamp(row - kScreenY, 0, kScreenHeight - 1);
+        const int step = int8_t(frame.line_hscroll[line] - build.previous->line_hscroll[line]);
+        if (std::abs(step) <= kFastestScroll) frame.line_motion[row] = float(step);
+    }
+}
+
+}  // namespace
+
+void touch_up(BuildContext& build) {
+    if (build.console_tiles) redraw_status_bar(build);
+    if (build.pack) {
+        if (build.bag_tiles[0] >= 0 && build.mode != game::ram::kPause) shade_bags(build);
+        if (build.lake_room == LakeRoom::kHall && !build.switches.door_view_old)
+            open_hall_door(build);
+        if (build.gold_wall) shade_gold_wall(build);
+        if (build.gold_wall_tiles) open_golden_door(build);
+    }
+    if (build.frame.scale > 1) enlarge_the_rest(build);
+    measure_line_motion(build);
+}
+
+}  // namespace render

@@ -1,0 +1,383 @@
+// The game's objects in the wings. The console's sprite table ends with the screen, so beyond it
+// they are drawn from the game's own records:
+//
+//   - an enemy that the spawn patch has loaded early is a real object that has no sprites yet;
+//   - a figure on the screen's edge has only some of its pieces in the table;
+//   - an enemy that has left the screen is dropped by the game, and walks on as a ghost.
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "render/builder/sprites/game_objects.h"
+#include "render/builder/sprites/sprites.h"
+
+namespace render {
+
+namespace {
+
+namespace ram = game::ram;
+namespace video = game::video;
+using Ghost = Entities::Ghost;
+using Pieces = game::SpriteLayout;
+using Piece = Pieces::Piece;
+using Slot = Entities::Slot;
+
+constexpr uint32_t kLongestGap = 8;  // frames between two passes
+constexpr int kFastestCamera = 16;   // pixels a frame
+constexpr int kFastestObject = 8;
+constexpr float kSamePlace = 16;      // pixels
+constexpr float kGhostReplaced = 32;  // a new object so near to a ghost of its kind is the same one
+constexpr float kKeepOffScreen = 16;  // a ghost can do no harm, so it must not come to the hero
+constexpr float kKeptBeyondView = 32;
+constexpr size_t kMostGhosts = 32;
+constexpr int kPieceReach = 4;  // between a piece and the table's sprite that shows it
+constexpr float kFadeStep = 1.0f / 16;
+constexpr int kMiddleLine = kScreenHeight / 2;
+
+struct Pass {
+    BuildContext& build;
+    Entities& state = build.learned.entities;
+    Frame& frame = build.frame;
+    float camera_x = float(frame.camera[0]);
+    float camera_y = float(frame.camera[1]);
+    int gap = 1;           // frames since the last pass
+    bool on_time = false;  // the objects are exactly those of the picture
+
+    // The view that is kept runs from kScreenWidth - view_limit to view_limit.
+    float view_limit = float(build.options.view_right >= BuildContext::kViewEnd
+                                 ? BuildContext::kViewEnd
+                                 : build.options.view_right - kViewMargin);
+    static constexpr int kViewMargin = 24;  // built but not seen
+
+    Pieces pieces(const Figure& figure) const { return pieces_of(build.machine.rom, figure.look); }
+    bool in_view(float left, float right) const {
+        return right > kScreenWidth - view_limit && left < view_limit;
+    }
+};
+
+// ---- Trails ----
+
+void extend_trail(Figure& figure, float from_x, int frames) {
+    Trail& trail = figure.trail;
+    for (int i = 1; i <= frames; i++) {
+        if (trail.count == Trail::kFrames) {
+            std::shift_left(trail.x.begin(), trail.x.end(), 1);
+            std::shift_left(trail.looks.begin(), trail.looks.end(), 1);
+            trail.count--;
+        }
+        trail.x[trail.count] = int16_t(std::lround(from_x + (figure.x - from_x) * i / frames));
+        trail.looks[trail.count++] = figure.look;
+    }
+}
+
+float mean_speed(const Trail& trail, int frames) {
+    frames = std::min(frames, trail.count - 1);
+    if (frames < 1) return 0;
+    const int last = trail.count - 1;
+    return float(int16_t(trail.x[last] - trail.x[last - frames])) / float(frames);
+}
+
+// ---- Ghosts ----
+
+struct Box {
+    float left;
+    float top;
+    float right;
+    float bottom;
+};
+
+// In the map.
+Box box_of(const Pass& pass, const Figure& figure) {
+    const float height = video::tall_sprites(pass.build.line0) ? 2 * kTileSize : kTileSize;
+    std::optional<Box> box;
+    for (const Piece& piece : pass.pieces(figure)) {
+        const float x = figure.x + float(piece.x);
+        const float y = figure.y + float(piece.y);
+        if (!box) box = {x, y, x, y};
+        box = {std::min(box->left, x), std::min(box->top, y),
+               std::max(box->right, x + kSpriteWidth), std::max(box->bottom, y + height)};
+    }
+    return box.value_or(Box{figure.x, figure.y, figure.x, figure.y});
+}
+
+// Unknown cells have the bit too.
+bool is_solid(const Pass& pass, float x, float y) {
+    const auto tile = [](float pixel) { return int(std::floor(pixel / kTileSize)); };
+    return pass.build.map->at(tile(x), tile(y)) & game::entry::kSolid;
+}
+
+void feel_around(const Pass& pass, Ghost& ghost) {
+    constexpr float kUnderFeet = 2;
+    const Box box = box_of(pass, ghost);
+    const float middle = (box.left + box.right) / 2;
+    ghost.blocked = is_solid(pass, middle, (box.top + box.bottom) / 2);
+    ghost.grounded = is_solid(pass, middle, box.bottom + kUnderFeet);
+}
+
+bool comes_to_the_screen(const Pass& pass, const Ghost& ghost) {
+    const Box box = box_of(pass, ghost);
+    const float step =
+        ghost.speed * float(pass.gap) - (pass.camera_x - float(pass.state.camera[0]));
+    const bool on_the_left = (box.left + box.right) / 2 < pass.camera_x + kScreenWidth / 2;
+    return on_the_left ? step > 0 && pass.camera_x - box.right < kKeepOffScreen
+                       : step < 0 && box.left - (pass.camera_x + kScreenWidth) < kKeepOffScreen;
+}
+
+void advance_ghost(const Pass& pass, Ghost& ghost) {
+    ghost.x += ghost.speed * float(pass.gap);
+    ghost.age += pass.gap;
+    ghost.look = ghost.trail.looks[(ghost.age - 1) % ghost.trail.count];
+
+    const bool was_blocked = ghost.blocked;
+    const bool was_grounded = ghost.grounded;
+    feel_around(pass, ghost);
+    const bool stopped = (ghost.blocked && !was_blocked) || (was_grounded && !ghost.grounded);
+    ghost.fading |= (stopped && ghost.speed != 0) || comes_to_the_screen(pass, ghost);
+    if (!ghost.fading) return;
+    ghost.opacity -= kFadeStep * float(pass.gap);
+    ghost.anchor = kScreenWidth / 2;
+}
+
+void advance_ghosts(Pass& pass) {
+    for (Ghost& ghost : pass.state.ghosts) advance_ghost(pass, ghost);
+    std::erase_if(pass.state.ghosts, [&](const Ghost& ghost) {
+        const float x = ghost.x - pass.camera_x;
+        return ghost.opacity <= 0 || !pass.in_view(x - kKeptBeyondView, x + kKeptBeyondView);
+    });
+}
+
+// ---- Slots ----
+
+bool is_near(const Pass& pass, const Figure& figure, const GameObject& object, float reach) {
+    return std::abs(float(object.x) + pass.camera_x - figure.x) <= reach &&
+           std::abs(float(object.y) + pass.camera_y - figure.y) <= reach;
+}
+
+bool has_left_the_screen(const Pass& pass, const Slot& slot) {
+    const auto is_outside = [&](int frames) {
+        const float x = slot.x + mean_speed(slot.trail, frames) * float(pass.gap) - pass.camera_x;
+        return x < 0 || x > kScreenWidth - 1;
+    };
+    return slot.away || is_outside(1) || is_outside(Trail::kFrames);
+}
+
+// What ends on the screen is gone at once, and so is what the game has turned into a puff.
+void end_object(Pass& pass, Slot& slot, const GameObject& successor) {
+    const bool defeated = successor.type != 0 && is_near(pass, slot, successor, kSamePlace);
+    std::vector<Ghost>& ghosts = pass.state.ghosts;
+    if (!defeated && slot.shown && has_left_the_screen(pass, slot)) {
+        if (ghosts.size() == kMostGhosts) ghosts.erase(ghosts.begin());
+        ghosts.push_back({slot, mean_speed(slot.trail, Trail::kFrames)});
+        feel_around(pass, ghosts.back());
+    }
+    slot = {};
+}
+
+bool replaces_ghost(Pass& pass, const GameObject& object) {
+    std::vector<Ghost>& ghosts = pass.state.ghosts;
+    const auto ghost = std::find_if(ghosts.begin(), ghosts.end(), [&](const Ghost& g) {
+        return g.type == object.type && is_near(pass, g, object, kGhostReplaced);
+    });
+    if (ghost == ghosts.end()) return false;
+    ghosts.erase(ghost);
+    return true;
+}
+
+void begin_object(Pass& pass, int number, const GameObject& object) {
+    constexpr uint32_t kIds = 1u << 30;
+    Slot& slot = pass.state.slots[number];
+    slot.id =
+        (pass.frame.number * Entities::kSlots + uint32_t(number)) % kIds + 1;  // as after a rewind
+    slot.type = object.type;
+    const bool known = replaces_ghost(pass, object) || !object.away || !pass.state.primed;
+    slot.opacity = known ? 1 : 0;
+}
+
+void move_object(const Pass& pass, Slot& slot, const GameObject& object) {
+    const float from_x = slot.x;
+    slot.x = float(object.x) + pass.camera_x;
+    slot.y = float(object.y) + pass.camera_y;
+    slot.look = object.look;
+    slot.away = object.away;
+    extend_trail(slot, from_x, slot.trail.count == 0 ? 1 : pass.gap);
+    if (slot.shown) {
+        slot.opacity = std::min(slot.opacity + kFadeStep * float(pass.gap), 1.0f);
+    } else if (pass.pieces(slot).count > 0) {
+        slot.shown = true;
+        slot.anchor = float(object.x);
+    }
+}
+
+// After a frame RAM is one step ahead of the picture, so the last pass's copy is the right one.
+// Without that copy, at least the camera's step can be taken back.
+std::array<GameObject, Entities::kSlots> objects_of_picture(Pass& pass,
+                                                            const Entities::Table& now) {
+    const Entities::Table& before = pass.state.prev_objects;
+    pass.on_time = pass.state.primed && pass.gap == 1 && before.address == now.address &&
+                   before.count == now.count;
+    const auto shift =
+        int8_t(pass.frame.line_hscroll[kMiddleLine] - pass.build.ram(ram::kScrollX + 1));
+    std::array<GameObject, Entities::kSlots> objects;
+    for (int slot = 1; slot < Entities::kSlots; slot++)  // 0 is the hero
+        objects[slot] = pass.on_time ? object_in(before, slot, 0) : object_in(now, slot, shift);
+    return objects;
+}
+
+void advance(Pass& pass, const Entities::Table& now) {
+    const auto objects = objects_of_picture(pass, now);
+    const float reach = kSamePlace + float(kFastestObject * pass.gap);
+    for (int i = 0; i < Entities::kSlots; i++) {
+        Slot& slot = pass.state.slots[i];
+        if (slot.id != 0 &&
+            (slot.type != objects[i].type || !is_near(pass, slot, objects[i], reach)))
+            end_object(pass, slot, objects[i]);
+    }
+    advance_ghosts(pass);
+    for (int i = 0; i < Entities::kSlots; i++) {
+        if (objects[i].type == 0) continue;
+        if (pass.state.slots[i].id == 0) begin_object(pass, i, objects[i]);
+        move_object(pass, pass.state.slots[i], objects[i]);
+    }
+}
+
+// ---- Drawing ----
+
+// The sprite of a figure's origin, to which each piece adds its own.
+Sprite origin_of(const Pass& pass, const Figure& figure) {
+    const video::Line& line = pass.build.line0;
+    return {
+        .x = int16_t(std::lround(figure.x - pass.camera_x) + video::sprite_shift(line)),
+        .y = int16_t(std::lround(figure.y - pass.camera_y) + pass.state.line_offset),
+        .tall = video::tall_sprites(line),
+        .slot = kAddedSlot,
+        .opacity = figure.opacity,
+        .anchor_x = figure.anchor,
+        .extra = 1,
+        .follow = uint16_t(pass.build.memory.sprites.followed.size() + 1),
+        .owner = int32_t(figure.id),
+    };
+}
+
+Sprite sprite_of(Sprite origin, const Piece& piece) {
+    origin.x = int16_t(origin.x + piece.x);
+    origin.y = int16_t(origin.y + piece.y);
+    origin.pattern = uint8_t(piece.tile & (origin.tall ? 0xFE : 0xFF));
+    return origin;
+}
+
+const Sprite* find_in_table(const Pass& pass, const Sprite& piece) {
+    for (const Sprite& sprite : pass.frame.sprites) {
+        if (!sprite.extra && sprite.pattern == piece.pattern &&
+            is_within(sprite, piece, kPieceReach, kPieceReach))
+            return &sprite;
+    }
+    return nullptr;
+}
+
+// Where the console shows a piece, it knows the figure's place better than we do.
+bool align_with_table(Pass& pass, const Pieces& pieces, Sprite& origin) {
+    for (const Piece& piece : pieces) {
+        const Sprite expected = sprite_of(origin, piece);
+        const Sprite* shown = find_in_table(pass, expected);
+        if (!shown) continue;
+        const int line_offset = pass.state.line_offset + shown->y - expected.y;
+        if (pass.on_time && shown->x == expected.x && std::abs(line_offset) <= 1)
+            pass.state.line_offset = line_offset;
+        origin.x = int16_t(origin.x + shown->x - expected.x);
+        origin.y = int16_t(origin.y + shown->y - expected.y);
+        return true;
+    }
+    return false;
+}
+
+template <typename Wanted>
+void add_pieces(Pass& pass, const Figure& figure, Followed::Kind kind, const Sprite& origin,
+                Wanted wanted) {
+    std::vector<Sprite>& sprites = pass.frame.sprites;
+    const size_t before = sprites.size();
+    for (const Piece& piece : pass.pieces(figure)) {
+        const Sprite sprite = sprite_of(origin, piece);
+        const int right = sprite.x + kSpriteWidth;
+        const bool in_map = right > pass.frame.map_left && sprite.x < pass.frame.map_right;
+        if (in_map && pass.in_view(sprite.x, float(right)) &&
+            !pass.state.unseen_tile[sprite.pattern] && wanted(sprite))
+            sprites.push_back(sprite);
+    }
+    if (sprites.size() == before) return;
+    pass.build.memory.sprites.followed.push_back(
+        {figure.id, kind, figure.type, figure.x, figure.y, figure.opacity, figure.anchor});
+}
+
+// An object on the screen is only completed: so it blinks when the game makes it blink, and a
+// misread record adds nothing.
+void draw_object(Pass& pass, Slot& slot) {
+    Sprite origin = origin_of(pass, slot);
+    const bool in_table = align_with_table(pass, pass.pieces(slot), origin);
+    if (in_table) origin.opacity = slot.opacity = 1;
+    if (slot.away ? pass.frame.gate_open : !in_table) return;
+    add_pieces(pass, slot, Followed::kLive, origin, [&](const Sprite& sprite) {
+        const bool outside = sprite.x < 0 || sprite.x >= kScreenWidth;
+        return (slot.away || outside) && !find_in_table(pass, sprite);
+    });
+}
+
+void draw(Pass& pass) {
+    for (Slot& slot : pass.state.slots) {
+        if (slot.id != 0) draw_object(pass, slot);
+    }
+    if (pass.frame.gate_open) return;  // the wings show walls or other rooms
+    for (const Ghost& ghost : pass.state.ghosts) {
+        add_pieces(pass, ghost, Followed::kGhost, origin_of(pass, ghost),
+                   [](const Sprite&) { return true; });
+    }
+}
+
+// ---- The pass ----
+
+bool level_is_running(const BuildContext& build) {
+    return build.mode == ram::kDemo || build.mode == ram::kEnding || build.mode == ram::kPlay;
+}
+
+bool goes_on_from_last_pass(const Pass& pass) {
+    const Entities& state = pass.state;
+    const uint32_t gap = pass.frame.number - state.ticks;
+    if (!state.primed || !pass.build.located || !level_is_running(pass.build) ||
+        pass.build.map->serial != state.serial || gap > kLongestGap)
+        return false;
+    const int moved = std::max(std::abs(pass.frame.camera[0] - state.camera[0]),
+                               std::abs(pass.frame.camera[1] - state.camera[1]));
+    return moved <= kFastestCamera * int(gap);
+}
+
+}  // namespace
+
+void add_entities(BuildContext& build) {
+    Pass pass{build};
+    Entities& state = pass.state;
+    if (goes_on_from_last_pass(pass)) {
+        pass.gap = int(build.frame.number - state.ticks);
+    } else {
+        state.slots = {};
+        state.ghosts.clear();
+        state.primed = false;
+        state.serial = build.tracker.map ? build.tracker.map->serial : 0;
+    }
+
+    Entities::Table now;
+    copy_object_table(build.machine, now);
+    // Under a message the enemies on the screen stand still, and so do those beside it.
+    const bool shows_objects =
+        level_is_running(build) || ((build.mode == ram::kMessage || build.mode == ram::kReturn) &&
+                                    !build.frame.sprites.empty());
+    const bool active = build.located && build.frame.display_on && shows_objects;
+    if (active && pass.gap > 0) advance(pass, now);
+    if (active) draw(pass);
+
+    state.primed = active;
+    state.ticks = build.frame.number;
+    state.camera = build.frame.camera;
+    state.prev_objects = now;
+}
+
+}  // namespace render

@@ -1,0 +1,57 @@
+#include "render/builder/sprites/game_objects.h"
+
+#include <algorithm>
+
+namespace render {
+
+namespace {
+
+namespace ram = game::ram;
+
+// The bytes of an object's record.
+constexpr int kType = 0;
+constexpr int kLook = 7;         // a word
+constexpr int kScreensLeft = 9;  // signed
+constexpr int kScreensAbove = 0x0A;
+constexpr int kX = 0x0C;
+constexpr int kY = 0x0E;
+
+constexpr int kFirstYAbove = 0xE0;  // from this y on an object's top is above the picture
+constexpr uint16_t kRam = 0xC000;
+
+}  // namespace
+
+void copy_object_table(const sms::Machine& machine, Entities::Table& table) {
+    table.address = ram::read_word(machine, ram::kObjectTable);
+    const int count = std::min<int>(ram::read(machine, ram::kObjectCount), Entities::kSlots);
+    table.count = table.address >= kRam ? count : 0;
+    uint16_t address = table.address;
+    for (int slot = 0; slot < table.count; slot++) {
+        for (uint8_t& byte : table.records[slot]) byte = ram::read(machine, address++);
+    }
+}
+
+GameObject object_in(const Entities::Table& table, int slot, int shift) {
+    const auto& record = table.records[slot];
+    if (slot >= table.count || record[kScreensAbove] != 0) return {};
+    return {
+        .type = uint8_t(record[kType] & 0x7F),
+        .x = record[kX] - int8_t(record[kScreensLeft]) * kScreenWidth + shift,
+        .y = record[kY] - (record[kY] < kFirstYAbove ? 0 : 256),
+        .away = record[kScreensLeft] != 0,
+        .look = uint16_t(record[kLook] | record[kLook + 1] << 8),
+    };
+}
+
+// That an object's look is the address of a layout in bank 2 is concluded, not known. Where it is
+// wrong, the layout is refused here, and the object isn't drawn in the wings.
+game::SpriteLayout pieces_of(std::span<const uint8_t> rom, uint16_t look) {
+    constexpr uint16_t kBank2 = 0x8000;  // where the game sees it, and where it lies in the image
+    const int count = read_u8(rom, look);
+    const bool plausible = look >= kBank2 && look < kRam &&
+                           count <= game::SpriteLayout::kMostPieces &&
+                           size_t(look + 2 + 3 * count) <= rom.size();
+    return plausible ? game::read_layout(rom, look, count) : game::SpriteLayout{};
+}
+
+}  // namespace render

@@ -1,0 +1,29 @@
+// game_objects.h: the game's objects as a picture shows them, and the pieces that they are made of.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "game_data/sprite_layout.h"
+#include "render/builder/build_context.h"
+
+namespace render {
+
+struct GameObject {
+    uint8_t type = 0;  // 0: none, or above or below the screen
+    int x = 0;         // on the screen
+    int y = 0;
+    bool away = false;  // a screen or more to the left or right
+    uint16_t look = 0;
+};
+
+// As it is in RAM now: one step ahead of the picture.
+void copy_object_table(const sms::Machine& machine, Entities::Table& table);
+
+// `shift` is added to x.
+GameObject object_in(const Entities::Table& table, int slot, int shift);
+
+// Empty when `look` doesn't lead to something like a layout.
+game::SpriteLayout pieces_of(std::span<const uint8_t> rom, uint16_t look);
+
+}  // namespace render

@@ -1,0 +1,172 @@
+// sprite_memory.h: what the phases in sprites/ keep from one picture to the next.
+//
+// The folder makes the frame's sprites, in this order
+//   table.cpp       the console's sprite table, without the unseen and without flicker
+//   atlas.cpp       their pictures
+//   list.cpp        the last phase of a build, which calls
+//   entities.cpp    the game's objects beyond the screen's edge, where the table can't hold them
+//   motion.cpp      how far each sprite has moved
+//   subpixel.cpp    where picture and hero stand between whole pixels
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <cstdint>
+#include <vector>
+
+#include "render/builder/tile_set.h"
+#include "render/scene/frame.h"
+
+namespace render {
+
+using Sprite = Frame::Sprite;
+
+constexpr int kSpritePatterns = 256;
+constexpr int kSpriteWidth = 8;
+constexpr uint8_t kAddedSlot = 63;  // of every sprite that isn't in the console's table
+constexpr int kNoSpriteClip = -10000;
+
+constexpr int height_of(const Sprite& sprite) {
+    return sprite.tall ? 16 : 8;
+}
+
+// ---- Learned: goes back with a rewind ----
+
+struct Flicker {
+    struct Vanishing {
+        uint8_t pattern = 0;
+        int16_t x = 0;
+        int16_t y = 0;
+        uint32_t frame = 0;
+    };
+    std::vector<Sprite> extra_sprites;  // the table's sprites of the frame before,
+    uint32_t extra_frame = 0;           // which had this number
+    std::vector<Vanishing> hold_log;    // of the last few frames
+};
+
+// An object's way and looks over the last frames, from which its ghost goes on.
+struct Trail {
+    static constexpr int kFrames = 32;
+    std::array<int16_t, kFrames> x{};  // in the map; only differences count, so they may wrap
+    std::array<uint16_t, kFrames> looks{};
+    int32_t count = 0;  // the newest is the last
+};
+
+// A thing of the game, at a place in the map.
+struct Figure {
+    uint32_t id = 0;  // 0: none
+    uint8_t type = 0;
+    uint16_t look = 0;  // the address of its sprite layout
+    float x = 0;
+    float y = 0;
+    float opacity = 1;
+    float anchor = 0;  // see Sprite::anchor_x
+    Trail trail;
+};
+
+struct Entities {
+    static constexpr int kSlots = 32;
+    static constexpr int kRecordBytes = 32;
+
+    // An entry of the game's object table.
+    struct Slot : Figure {
+        bool away = false;   // not on the console's screen
+        bool shown = false;  // it has had pieces, so its fading in has begun
+    };
+    // An object that the game has dropped while it was still in view.
+    struct Ghost : Figure {
+        float speed = 0;
+        int32_t age = 0;
+        bool fading = false;
+        bool blocked = false;  // its middle lies in a wall
+        bool grounded = false;
+    };
+    struct Table {
+        uint16_t address = 0;
+        int32_t count = 0;
+        std::array<std::array<uint8_t, kRecordBytes>, kSlots> records{};
+    };
+
+    std::array<Slot, kSlots> slots{};
+    std::vector<Ghost> ghosts;  // the oldest first
+    int32_t line_offset = 0;    // what the game adds to every piece's y
+
+    // Of the last pass.
+    bool primed = false;  // there has been one since the last reset
+    uint32_t ticks = 0;   // its frame number
+    uint64_t serial = 0;  // its map
+    std::array<int32_t, 2> camera{};
+    Table prev_objects;
+
+    // The last sprite of this pattern couldn't be seen: the game uses it as a mask or a marker.
+    std::bitset<kSpritePatterns> unseen_tile;
+};
+
+// ---- Caches and working space ----
+
+// An object for which sprites were added to the picture.
+struct Followed {
+    enum Kind : char { kLive = 'L', kGhost = 'F' };
+    uint32_t id = 0;
+    Kind kind = kLive;
+    uint8_t type = 0;
+    float x = 0;
+    float y = 0;
+    float opacity = 0;
+    float anchor = 0;
+};
+
+struct AtlasTile {
+    // All that shapes a tile.
+    struct Key {
+        Pattern pattern{};
+        std::array<uint8_t, 16> palette{};
+        uint32_t background = 0;
+        uint64_t flashing = 0;  // a bit for each pixel
+        const ArtPack* pack = nullptr;
+        bool operator==(const Key&) const = default;
+    };
+    static constexpr int kLargestScale = 2;
+
+    bool valid = false;
+    Key key;
+    std::array<uint32_t, 64 * kLargestScale * kLargestScale> texels{};  // 8 x scale in a row
+};
+
+struct MotionTables {
+    static constexpr int kNoMatch = -1;
+    static constexpr float kNoResidual = 1.0e9f;
+
+    struct Current {
+        int match = kNoMatch;
+        float residual = kNoResidual;  // how far from where it was expected
+        bool scroll_bound = false;     // it was expected to stand still in the level
+        bool changed = false;          // looks otherwise than before
+        bool near_change = false;
+    };
+    struct Previous {
+        bool used = false;
+        bool chained = false;  // one of several like sprites close together
+    };
+    struct Pair {
+        float cost;
+        int current;
+        int previous;
+        auto operator<=>(const Pair&) const = default;
+    };
+
+    std::vector<Current> current;
+    std::vector<Previous> previous;
+    std::vector<Pair> pairs;
+    std::vector<int> order;
+};
+
+struct SpriteWork {
+    std::vector<Sprite> unseen;
+    std::vector<Sprite> held;
+    std::vector<Followed> followed;
+    std::array<AtlasTile, kSpritePatterns> atlas{};
+    MotionTables motion;
+};
+
+}  // namespace render
