@@ -1,6 +1,7 @@
 // Which food the player sees, and what it takes to show it in the running game (food.h).
 
 #include <algorithm>
+#include <utility>
 
 #include "game/game.h"
 #include "game/icons.h"
@@ -128,12 +129,16 @@ void Game::work_out_food() {
     food::centred(seen, food_offsets);
     // The game draws the item as its ROM says, so the middle is put there, whichever food is shown.
     if (rom_food.top_x_at == 0) return;
+    bool moved = false;
     for (std::vector<uint8_t>* rom : {&machine.rom, &rom_copy}) {
         for (size_t i = 0; i < food::kItemTiles; i++) {
             const size_t at = rom_food.top_x_at + 2 * i;
-            if (at < rom->size()) (*rom)[at] = static_cast<uint8_t>(food_offsets[i]);
+            const auto offset = static_cast<uint8_t>(food_offsets[i]);
+            if (at < rom->size()) moved |= std::exchange((*rom)[at], offset) != offset;
         }
     }
+    // A run's next stage was made from the image as it was, and would be made again in mid-frame.
+    if (moved && ahead.valid()) stage_ahead(run.stage + 1);
 }
 
 }  // namespace game

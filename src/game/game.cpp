@@ -11,6 +11,8 @@
 #include "game/icons.h"
 #include "game/rom.h"
 #include "game/title_art.h"
+#include "game_data/kinds.h"
+#include "game_data/levels.h"
 #include "game_data/ram.h"
 #include "game_data/rom.h"
 #include "render/builder/game_letters.h"
@@ -28,7 +30,6 @@ constexpr int kTitleSettled = 121;  // frames after which the title logo stands 
 constexpr uint8_t kLogoSettled = 3;
 constexpr size_t kLogoColour = 2;     // its entry in the console's colours
 constexpr int kPauseWorksFrom = 120;  // frames after a reset: the game isn't ready before
-constexpr int kFinaleLevel = 16;
 
 const char* const kTitleLabels[] = {"CLASSIC", "SOLVANE RUN", "ARENA", "OPTIONS", "QUIT"};
 
@@ -261,10 +262,9 @@ void Game::mend_finale() {
     constexpr size_t kCrownVram = 0x3100;
     constexpr size_t kCrownSize = 128;
     constexpr int kObjects = 24;
-    constexpr uint8_t kListObject = 0x44;
     const bool in_finale = run.active && !arena.active && run.stage >= run.options.stages &&
                            run.record.list_table != 0 &&
-                           ram::read(machine, ram::kLevel) == kFinaleLevel &&
+                           ram::read(machine, ram::kLevel) == level::kFinale &&
                            (ram::read(machine, ram::kEndingScene) & 1);
     if (!in_finale) return;
     if (machine.rom.size() >= rom::kCrownTiles + kCrownSize) {
@@ -274,12 +274,11 @@ void Game::mend_finale() {
     }
     for (int i = 0; i < kObjects; i++) {
         const uint16_t object = static_cast<uint16_t>(ram::kObjects + 32 * i);
-        if (ram::read(machine, object) != kListObject) continue;
-        ram::at(machine, object + 7) = static_cast<uint8_t>(run.record.list_table);
-        ram::at(machine, object + 8) = static_cast<uint8_t>(run.record.list_table >> 8);
+        if (ram::read(machine, object) != kind::kRiceBall) continue;
+        ram::write_word(machine, object + 7, run.record.list_table);
     }
     if (ram::mode(machine) == ram::kLevelLeft) {
-        ram::at(machine, ram::kLevel) = kFinaleLevel + 1;
+        ram::at(machine, ram::kLevel) = level::kFinale + 1;
         ram::at(machine, ram::kMode) = ram::kEnding;
     }
 }

@@ -14,7 +14,7 @@
 //   icons.h             menu pictures from the ROM's sprites
 //   title_art.h         the remastered title, sealed with the ROM (sealed.h)
 //   pictures.h          the scene builder and the pictures that it built
-//   runs/, arena/       generated stages and the battle mode: do-nothing neighbours for now
+//   runs/, arena/       generated stages and the battle mode
 #pragma once
 
 #include <array>
@@ -129,9 +129,15 @@ struct Game : Pictures {
 
     void start_run(uint32_t seed, bool reset_now);
     void start_run(uint32_t seed, bool reset_now, const RunOptions& options);
-    void stage_ahead(int stage);
-    void run_step();
     void end_run();
+    // Starts making a stage on a thread of its own.
+    void stage_ahead(int stage);
+    // On any thread. Stage number `stages` is the finale.
+    static std::shared_ptr<StageMade> make_run_stage(std::vector<uint8_t> rom, uint32_t seed,
+                                                     int stage, int stages, bool interludes = true);
+    // The machine calls these before each frame of a run.
+    static void run_step_hook(sms::Machine& machine, void* game);
+    void run_step();
     bool start_arena(uint32_t seed, const arena::Who* who, std::string* err);
     void end_arena();
 
@@ -212,6 +218,11 @@ struct Game : Pictures {
     } words_key;
 
     void put_rom_back();
+    std::shared_ptr<StageMade> take_stage(int stage);
+    void load_stage(int stage);
+    void put_stage_in(const StageMade& made);
+    void unload_stage();
+    void cut_scene();
     bool run_arena_frame();
     void finish_enemy_load();
     void watch_title();

@@ -186,14 +186,13 @@ bool Game::load_state(const std::string& path, std::string* err) {
 void Game::switch_mode(const std::vector<uint8_t>& bytes) {
     static const bool never = env_is_set("TB_STATE_MODE_OLD");
     static const bool unchecked = env_is_set("TB_STATE_PRECHECK_OLD");
-    constexpr int kMostStages = 120;
     if (never || arena.active || bytes.size() < kMessageAt || !starts_with(bytes, 0, kMagic))
         return;
     if (!unchecked && (!has_tag(bytes.size()) || !built || !previous)) return;
     ModeTag tag = read_tag(bytes);
     tag.ending_text = 0;
     if (tag.zero != 0 || tag.interludes > 1 || tag == mode_tag()) return;
-    if (tag.run == 1 && tag.stages >= 1 && tag.stages <= kMostStages) {
+    if (tag.run == 1 && tag.stages >= 1 && tag.stages <= RunOptions::kMostStages) {
         start_run(tag.seed, false,
                   {.stages = tag.stages,
                    .interludes = tag.interludes == 1,

@@ -113,6 +113,10 @@ inline uint8_t read(const sms::Machine& machine, uint16_t address) {
 inline uint16_t read_word(const sms::Machine& machine, uint16_t address) {
     return static_cast<uint16_t>(read(machine, address) | read(machine, address + 1) << 8);
 }
+inline void write_word(sms::Machine& machine, uint16_t address, int value) {
+    at(machine, address) = static_cast<uint8_t>(value);
+    at(machine, address + 1) = static_cast<uint8_t>(value >> 8);
+}
 
 inline uint8_t mode(const sms::Machine& machine) {
     return read(machine, kMode) & 0x0F;

@@ -390,13 +390,18 @@ TEST_F(Menus, SetUpARun) {
     setup.row = RunSetup::kStages;
     input("Left");
     EXPECT_EQ(setup.stages, 10);
-    setup.row = RunSetup::kStart;
-    input("Return");
-    EXPECT_EQ(app->settings.run_length, 10);
-    EXPECT_EQ(app->toaster.toast, "Solvane Run can't be played yet");
     input("Escape");
     EXPECT_FALSE(setup.open);
     EXPECT_EQ(app->title.title_index, 1);
+
+    setup.open = true;
+    setup.row = RunSetup::kStart;
+    input("Return");
+    EXPECT_FALSE(setup.open);
+    EXPECT_EQ(app->settings.run_length, 10);
+    EXPECT_TRUE(app->game.run.active);
+    EXPECT_EQ(app->game.run.seed, 923456u);
+    EXPECT_EQ(app->game.run.options.stages, 10);
 }
 
 TEST_F(Menus, MeetInTheLobby) {

@@ -103,8 +103,6 @@ void App::start_run() {
     game.start_run(
         uint32_t(run_setup.seed), false,
         {.stages = run_setup.stages, .interludes = run_setup.interludes, .lives = run_setup.lives});
-    if (!game.run.active)
-        return show_toast(tr::fill(tr::SAY_NOT_YET, {{"mode", tr::MODE_SOLVANE_RUN}}));
     run_setup.open = false;
     cover_until_next_picture();
     leave_title();

@@ -1,21 +1,226 @@
-// Does nothing yet: there are no stages to run. See run.h.
-
 #include "game/runs/run.h"
 
+#include <algorithm>
+#include <cstdio>
+#include <exception>
+#include <optional>
+
+#include "base/env.h"
 #include "game/game.h"
+#include "game/runs/play_fixes.h"
+#include "game/runs/stage/stage_maker.h"
+#include "game_data/levels.h"
+#include "game_data/ram.h"
+#include "text/endtext.h"
+#include "text/msgtext.h"
+#include "translated/patches.h"
 
 namespace game {
+namespace {
+
+// The stage's number lives in the game's RAM, so that saved states and rewind carry it along.
+constexpr uint8_t kMarkerSet = 0x80;
+
+std::optional<int> marked_stage(const sms::Machine& machine) {
+    const uint8_t marker = ram::read(machine, ram::kRunMarker);
+    return marker & kMarkerSet ? std::optional(marker - kMarkerSet) : std::nullopt;
+}
+
+// After a lost life the game starts the same level again, after a finished one the next.
+std::optional<int> starting_stage(const sms::Machine& machine, const RunState& run) {
+    const std::optional<int> marked = marked_stage(machine);
+    if (!marked) return 0;
+    const int level = ram::read(machine, ram::kLevel);
+    if (*marked >= run.options.stages) return level == level::kFinale ? marked : std::nullopt;
+    return *marked + (level == solvane::run_level(run.schedule(), *marked) + 1);
+}
+
+// The game's own level stands in for a stage that couldn't be made, so that the run goes on.
+int slot_to_play(const RunState& run, int stage) {
+    if (stage == run.stage) return run.record.slot;
+    return stage < run.options.stages ? solvane::run_level(run.schedule(), stage) : level::kFinale;
+}
+
+void begin_stage(sms::Machine& machine, const RunState& run, int stage) {
+    if (!marked_stage(machine)) {
+        ram::at(machine, ram::kLives) = static_cast<uint8_t>(run.options.lives);
+        for (uint16_t i = 0; i < 3; i++) ram::at(machine, ram::kMoney + i) = 0;
+    }
+    ram::at(machine, ram::kLevel) = static_cast<uint8_t>(slot_to_play(run, stage));
+    ram::at(machine, ram::kRunMarker) = static_cast<uint8_t>(kMarkerSet | stage);
+}
+
+void switch_patches(bool on) {
+    if (engine::patches_chosen()) return;
+    engine::set_patch("shaftcam", on);
+    engine::set_patch("boatdive", on);
+    engine::set_patch("flamescroll", on && !env_is_set("TB_FLAME_SCROLL_OLD"));
+}
+
+void make_into(StageMade& made) {
+    const bool finale = made.stage >= made.stages;
+    const int interlude =
+        finale ? 0 : solvane::interlude_level({made.seed, made.interludes}, made.stage);
+    made.image = made.rom;
+    made.ok = solvane::make_stage(made.image, made.seed, made.stage, &made.record, &made.error,
+                                  false, interlude, finale, made.interludes);
+    if (made.ok && finale) {
+        made.record.description =
+            "the finale, Morvad's Castle's rooms: " + made.record.description +
+            ", Morvad the Great at its end";
+    }
+}
+
+void report_failure(const StageMade& made) {
+    if (made.stage < made.stages) {
+        std::fprintf(stderr, "solvane: stage %d: %s\n", made.stage + 1, made.error.c_str());
+    } else {
+        std::fprintf(stderr, "solvane: the finale: %s\n", made.error.c_str());
+    }
+}
+
+}  // namespace
 
 void Game::start_run(uint32_t seed, bool reset_now) {
     start_run(seed, reset_now, {});
 }
 
-void Game::start_run(uint32_t, bool, const RunOptions&) {}
+void Game::start_run(uint32_t seed, bool reset_now, const RunOptions& wanted) {
+    const RunOptions chosen = {.stages = std::clamp(wanted.stages, 1, RunOptions::kMostStages),
+                               .interludes = wanted.interludes,
+                               .lives = std::clamp(wanted.lives, 1, RunOptions::kMostLives)};
+    put_rom_back();
+    run = {};
+    run.active = true;
+    run.seed = seed;
+    run.options = chosen;
+    msgtext::set_run(true);
+    stage_ahead(0);
+    machine.frame_hook = run_step_hook;
+    machine.hook_user = this;
+    switch_patches(rec);
+    if (reset_now) reset();
+}
 
-void Game::stage_ahead(int) {}
+// A stage that is still being made is left to finish: the next run, or the game's end, waits for
+// it.
+void Game::end_run() {
+    if (!run.active) return;
+    run.active = false;
+    msgtext::set_run(false);
+    switch_patches(false);
+    engine::hooks::boat_dive_width = 0;
+    machine.frame_hook = nullptr;
+    unload_stage();
+}
 
-void Game::run_step() {}
+void Game::stage_ahead(int stage) {
+    static const bool never = env_is_set("TB_NO_AHEAD");
+    if (never || !run.active || rom_copy.empty()) return;
+    try {
+        ahead = std::async(std::launch::async, make_run_stage, rom_copy, run.seed, stage,
+                           run.options.stages, run.options.interludes);
+    } catch (const std::exception&) {
+        ahead = {};  // no thread to be had: the stage is made when it is needed
+    }
+}
 
-void Game::end_run() {}
+std::shared_ptr<StageMade> Game::make_run_stage(std::vector<uint8_t> rom, uint32_t seed, int stage,
+                                                int stages, bool interludes) {
+    auto made = std::make_shared<StageMade>();
+    made->seed = seed;
+    made->stage = stage;
+    made->stages = stages;
+    made->interludes = interludes;
+    made->rom = std::move(rom);
+    try {
+        make_into(*made);
+    } catch (const std::exception& failure) {  // out of memory: this stage fails, not the program
+        made->ok = false;
+        made->error = failure.what();
+    }
+    return made;
+}
+
+void Game::run_step_hook(sms::Machine&, void* game) {
+    static_cast<Game*>(game)->run_step();
+}
+
+void Game::run_step() {
+    solvane::step_trap_blocks(machine);
+    solvane::draw_round_the_end(machine);
+    engine::hooks::boat_dive_width = run.active ? run.record.boat : 0;
+    engine::hooks::boat_dive_below = solvane::boat_below(run.record.boat + 1);
+    if (!run.active) return;
+    solvane::lengthen_dive(machine, run.record.boat);
+    solvane::lift_walkers(machine);
+
+    const uint8_t mode = ram::mode(machine);
+    if (mode < ram::kLevelStart) {
+        if (run.stage >= 0) unload_stage();
+    } else if (mode > ram::kLevelStart) {
+        // Another stage than the loaded one is marked after a saved state came in.
+        if (const std::optional<int> stage = marked_stage(machine)) load_stage(*stage);
+    } else if (const std::optional<int> stage = starting_stage(machine, run)) {
+        load_stage(*stage);
+        begin_stage(machine, run, *stage);
+    }
+}
+
+// The one made ahead if it is the right one; otherwise the game waits while it is made.
+std::shared_ptr<StageMade> Game::take_stage(int stage) {
+    if (ahead.valid()) {
+        const std::shared_ptr<StageMade> made = ahead.get();
+        if (made->seed == run.seed && made->stage == stage && made->stages == run.options.stages &&
+            made->interludes == run.options.interludes && made->rom == rom_copy) {
+            return made;
+        }
+    }
+    return make_run_stage(rom_copy, run.seed, stage, run.options.stages, run.options.interludes);
+}
+
+void Game::load_stage(int stage) {
+    if (stage == run.stage) return;
+    if (std::ranges::count(run.failed, stage) > 0) {
+        // The stage before has written over the other levels' enemy lists.
+        if (run.stage >= 0) unload_stage();
+        return;
+    }
+    const std::shared_ptr<StageMade> made = take_stage(stage);
+    if (made->ok) {
+        put_stage_in(*made);
+    } else {
+        report_failure(*made);
+        run.failed.push_back(stage);
+        unload_stage();
+    }
+    if (stage < run.options.stages) stage_ahead(stage + 1);
+}
+
+void Game::put_stage_in(const StageMade& made) {
+    machine.rom = made.image;
+    msgtext::rom_copied(machine);
+    endtext::rom_copied(machine);
+    run.record = made.record;
+    run.stage = made.stage;
+    cut_scene();
+    if (ram::mode(machine) != ram::kLevelStart) return;
+    std::fprintf(stderr, "solvane: stage %d (seed %u): %s\n", made.stage + 1, run.seed,
+                 run.record.description.c_str());
+}
+
+void Game::unload_stage() {
+    put_rom_back();
+    run.record = {};
+    run.stage = -1;
+    cut_scene();
+}
+
+// Another image is in the machine: nothing that was learned about the level's map may stay.
+void Game::cut_scene() {
+    machine.map();
+    builder.tracker = render::WideTracker();
+    scene_cuts++;
+}
 
 }  // namespace game

@@ -1,20 +1,28 @@
-// run.h: runs of generated stages, as the game object sees them.
+// run.h: a run: a chain of made stages, and the finale after them.
 //
-// For now a do-nothing neighbour: start_run() never starts a run (run.cpp), so Run::active stays
-// false and the game object's branches for runs rest. The stage maker takes this folder over and
-// keeps these names, since the game object, the saved state and the picture read them.
+// The game's own code plays every stage. The run only exchanges the ROM image when a level starts,
+// and tells the game through its RAM which level to play (run.cpp, the members of Game). While one
+// stage is played, the next is made on a thread of its own.
+//
+//   play_fixes.h   what the game's code can't cope with in made stages, mended frame by frame
+//   level/         the game's level formats, the schedule, the analyses, the checker
+//   stage/         the maker that is asked for every stage; it hands some to castle/ and shaft/
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <vector>
 
+#include "game/runs/level/schedule.h"
 #include "game/runs/level/stage_record.h"
 
 namespace game {
 
 struct RunOptions {
-    int stages = 12;
+    static constexpr int kMostStages = 120;  // the game's RAM holds the stage in 7 bits
+    static constexpr int kMostLives = 9;
+
+    int stages = 12;  // before the finale
     bool interludes = true;
     int lives = 3;
 };
@@ -25,6 +33,9 @@ struct RunState {
     int stage = -1;  // the stage whose image is in the machine; -1: the ROM as the player gave it
     RunOptions options;
     solvane::Stage record;
+    std::vector<int> failed;  // stages that couldn't be made, and would fail in the same way again
+
+    solvane::Schedule schedule() const { return {seed, options.interludes}; }
 };
 
 // One stage made ahead of need, handed over by a thread of its own.
@@ -32,6 +43,7 @@ struct StageMade {
     uint32_t seed = 0;
     int stage = 0;
     int stages = 0;
+    bool interludes = true;
     std::vector<uint8_t> rom;  // the unedited image it was made from
     std::vector<uint8_t> image;
     solvane::Stage record;

@@ -224,7 +224,7 @@ struct Frame : FrameInfo {
         bool note_on = false;   // note_icon with `note`
         std::string note;
         std::string timer;   // of the run; empty: not shown
-        std::string notice;  // shown while rewinding
+        std::string notice;  // a run's seed
         Icon badge_icon{};
         Icon note_icon{};
     };

@@ -105,7 +105,7 @@ int interlude_level(Schedule run, int n) {
 
 bool boat_stage(Schedule run, int n) {
     if (interlude_level(run, n) != level::kBoat) return false;
-    if (env_is_set("TB_BOAT")) return static_cast<int>(env_number("TB_BOAT")) != 0;
+    if (env_is_set("TB_BOAT")) return env_int("TB_BOAT") != 0;
     return (chance(run, n, kInterludeSalt) >> 21) % 4 != 0;
 }
 
@@ -150,7 +150,7 @@ int shaft_look(Schedule run, int n) {
 }
 
 int stage_level(uint32_t seed, int n) {
-    static const bool vessik_first = static_cast<int>(env_number("TB_VESSIK_FIRST")) != 0;
+    static const bool vessik_first = env_int("TB_VESSIK_FIRST") != 0;
     return vessik_first && n == 0 ? kVessikLevel : dealt_level(seed, n, source_levels());
 }
 

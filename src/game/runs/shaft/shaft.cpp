@@ -8,7 +8,7 @@
 namespace game::solvane {
 
 ShaftRules ShaftRules::from_environment() {
-    return {.look = static_cast<int>(env_number("TB_SHAFT_LOOK")),
+    return {.look = env_int("TB_SHAFT_LOOK"),
             .layout_old = env_is_set("TB_SHAFT_OLD"),
             .storm_old = env_is_set("TB_STORM_SHAFT_OLD"),
             .storm_stack_old = env_is_set("TB_STORM_STACK_OLD"),
