@@ -15,7 +15,6 @@ namespace {
 constexpr int kCellSize = 16;
 constexpr int kHeroHeight = 24;
 constexpr size_t kMostThings = 15;
-constexpr size_t kMostHeaders = 8;
 constexpr char kSkySign = '.';
 constexpr char kWaterSign = '~';
 constexpr uint8_t kWaterBlock = 0x28;  // deep water, where a theme has it

@@ -8,6 +8,9 @@
 namespace tr {
 
 struct Wording {
+    template <class... Words>
+    constexpr Wording(text id, Words... words) : id(id), in{words...} {}
+
     text id;
     const char* in[kLanguages];  // by lang; a missing one is shown in English
 };
