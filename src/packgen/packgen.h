@@ -5,9 +5,8 @@
 //   packgen.cpp      the stages of make()
 //   capture/         plays the game without a window and sorts what it shows
 //   redraw/          repaints those pictures in 16-bit style, on several threads
-//   tiles/           the tiles that are painted by other rules, and the choice among the redrawn ones
-//   tablet/          the close-up of the Zenbo Stone
-//   backdrops/       the parallax scenery
+//   tiles/           the tiles that are painted by other rules, and the choice among the redrawn
+//   ones tablet/          the close-up of the Zenbo Stone backdrops/       the parallax scenery
 //   pack_writer.h    the file, which render/scene/art_pack.h reads
 //   paint/           what all painters share: pictures, the palette ladder, chance
 #pragma once
@@ -30,9 +29,10 @@ struct Progress {
 };
 
 struct Options {
-    int threads = 1;        // redraw workers
-    std::string debug_dir;  // gets every dump, redraw, layer and special tile as a picture; empty: none
-    bool verbose = false;   // log lines on standard error
+    int threads = 1;  // redraw workers
+    std::string
+        debug_dir{};  // gets every dump, redraw, layer and special tile as a picture; empty: none
+    bool verbose = false;  // log lines on standard error
 };
 
 // Makes the pack file at `path`; an older one stays whole unless this succeeds. All threads have
@@ -40,7 +40,7 @@ struct Options {
 //
 // It plays games of its own on the process-wide bus, so nothing else may run or load a game
 // meanwhile. The caller holds the game's messages in English (msgtext::hold_english).
-bool make(const std::vector<uint8_t>& rom, const std::string& path, Progress& progress, const Options& options,
-          std::string* error);
+bool make(const std::vector<uint8_t>& rom, const std::string& path, Progress& progress,
+          const Options& options, std::string* error);
 
 }  // namespace packgen

@@ -1,0 +1,19 @@
+// pieces.h: makes a piece of the game's scenery look far away.
+#pragma once
+
+#include "packgen/paint/ladder.h"
+
+namespace packgen {
+
+inline constexpr double kUsualStrength = 0.62;
+
+enum class Size { kWhole, kHalf };
+
+// One solid shape without specks or dark outline, pulled toward `colour` by `strength` (0 to 1).
+Img recolour_piece(const Img& piece, Size size, double strength, const Rgb& colour);
+
+// Lone pixels and columns one pixel wide flicker when a layer scrolls: the first are cleared, the
+// second doubled. A picture that is mostly lone pixels is meant so: stars.
+void clean_for_scrolling(Img& picture);
+
+}  // namespace packgen

@@ -1,0 +1,70 @@
+// dump.h: one picture of the game's background, and which tile stands in each of its cells.
+//
+// All that comes after the jobs works from dumps alone.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "packgen/paint/img.h"
+
+namespace packgen {
+
+using TileKey = uint64_t;
+using Cram = std::array<uint8_t, 32>;  // 16 console colours for the background, 16 for sprites
+
+inline constexpr int kPaletteSize = 16;
+
+struct Cell {
+    int col = 0;
+    int row = 0;
+    TileKey key_palette = 0;  // the pattern in these colours
+    TileKey key_any = 0;      // the pattern alone
+    bool hflip = false;
+    bool vflip = false;
+    bool priority = false;
+
+    Box box() const { return tile_box({col, row}); }
+
+    // Where the picture shows this pixel of the pattern.
+    Point shown_at(Point p) const {
+        constexpr int kLast = kTileSize - 1;
+        return box().corner() + Point{hflip ? kLast - p.x : p.x, vflip ? kLast - p.y : p.y};
+    }
+};
+
+inline constexpr char kShopGroup[] = "shop";
+inline constexpr char kTabletGroup[] = "tablet";
+inline constexpr char kItemsGroup[] = "items";
+
+std::string level_group(int level);  // the screens that a level's job saw
+std::string map_group(int level);    // the level's whole map, piece by piece
+std::string frame_name(int frame);
+
+struct Dump {
+    std::string group;
+    std::string name;
+    int frame = 0;  // in a map's group: counts its dumps
+    Img picture;    // the whole name table, unscrolled
+    Cram cram{};
+    int level = 0;
+    std::vector<Cell> cells;
+
+    bool of_level() const { return group.starts_with("l"); }
+    bool of_map() const { return group.starts_with("map"); }
+};
+
+// The cell's 8 x 8 pixels with its flips undone.
+Img cut_tile(const Img& picture, const Cell& cell);
+
+// The group's rank among those that are redrawn.
+inline constexpr int kNotRedrawn = 1000;
+int redraw_group(const Dump& dump);
+
+// With a cell's index added this ranks all cells of all dumps. Where several cells could give a
+// tile, the lowest rank does, whichever thread came first.
+uint64_t order_key(const Dump& dump);
+
+}  // namespace packgen

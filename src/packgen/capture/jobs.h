@@ -1,0 +1,47 @@
+// jobs.h: scripted runs of the game without a window, which show the generator all its screens.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "packgen/capture/dump.h"
+
+namespace packgen {
+
+struct Press {
+    int first = 0;  // frame
+    int count = 0;
+    uint8_t buttons = 0;
+    bool pause = false;
+};
+
+struct Poke {
+    int first = 0;  // frame
+    int count = 0;
+    uint16_t address = 0;  // in the game's RAM
+    uint8_t value = 0;
+};
+
+struct Job {
+    std::string name{};  // and the group of its dumps
+    int level = 0;  // takes the place of the game's first one, with lives that never end; 0: none
+    int frames = 0;
+    std::vector<int> dump_frames{};
+    std::vector<Press> presses{};
+    std::vector<Poke> pokes{};
+    bool dump_map = false;  // at the end, all of the level's map too
+};
+
+inline constexpr int kTabletFrame = 950;  // of the job that shows the Zenbo Stone's close-up
+
+std::vector<Job> make16_jobs();
+
+// Plays the job from power on, on the calling thread. `keep_going` may be empty; it is asked before
+// every frame. False when it said no, or when the game refused the ROM: only then *error is set.
+bool run_job(const std::vector<uint8_t>& rom, const Job& job,
+             const std::function<void(Dump&)>& on_dump,
+             const std::function<bool(int frame)>& keep_going, std::string* error);
+
+}  // namespace packgen

@@ -1,0 +1,20 @@
+// recipe.h: make() with other jobs, rules or known tiles than its own, for tests and tools.
+#pragma once
+
+#include "packgen/capture/jobs.h"
+#include "packgen/capture/known_tiles.h"
+#include "packgen/packgen.h"
+#include "packgen/rules.h"
+
+namespace packgen {
+
+struct Recipe {
+    std::vector<Job> jobs = make16_jobs();
+    Rules rules = rules_from_env();
+    KnownTiles known{};
+};
+
+bool make_from(const Recipe& recipe, const std::vector<uint8_t>& rom, const std::string& path,
+               Progress& progress, const Options& options, std::string* error);
+
+}  // namespace packgen

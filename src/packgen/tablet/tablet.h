@@ -1,0 +1,20 @@
+// tablet.h: the close-up of the Zenbo Stone, repainted as one picture and not tile by tile, so that
+// light can fall across the whole stone. It becomes the pack's one material.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "packgen/capture/dump.h"
+
+namespace packgen {
+
+struct Tablet {
+    Img picture;
+    std::vector<TileKey> keys;  // of the tiles that show a part of it, as first met
+};
+
+// A dump that isn't the close-up leaves `tablet` as it is.
+bool paint_tablet(const Dump& dump, Tablet& tablet, std::string* error);
+
+}  // namespace packgen
