@@ -1,41 +1,84 @@
-// Entering and leaving the arena works; the match itself does nothing yet. See arena.h.
+// What every part of the arena uses: teams, chance, the queue of sounds and the log.
 
 #include "game/arena/arena.h"
 
-#include "text/texts.h"
+#include <bit>
+#include <cstdarg>
+#include <cstdio>
 
 namespace game::arena {
+namespace {
+
+void finish_line(const char* format, std::va_list values) {
+    std::vfprintf(stderr, format, values);
+    std::fputc('\n', stderr);
+}
+
+}  // namespace
 
 const std::array<const char*, 9> Arena::kStageNames = {
     "ANY", "MT OVRAND", "PIRRU", "MT DUNMO", "HEMLAR", "TARPO", "TOSKEL", "LAKE GLENNA", "CASTLE"};
 
-bool Arena::begin(sms::Machine&, const std::vector<uint8_t>&, uint32_t, const Who*,
-                  std::string* err) {
-    if (err) *err = tr::fill(tr::SAY_NOT_YET, {{"mode", tr::MODE_ARENA}});
-    return false;
+int Arena::stage_kind(int game_level) {
+    constexpr int kKindOfLevel[] = {0, 0, 1, 7, 0, 7, 2, 3, 4, 7, 5, 8, 0, 0, 0, 6, 8};
+    return game_level >= 0 && game_level < std::ssize(kKindOfLevel) ? kKindOfLevel[game_level] : 0;
 }
 
-void Arena::step(sms::Machine&, const uint8_t*) {}
-std::vector<std::string> Arena::hud() const {
-    return {};
+int Rules::team_of(int player) const {
+    switch (teams) {
+        case 1: return player / 2;
+        case 2: return player % 2;
+        case 3: return player == 0 || player == 3 ? 0 : 1;
+        default: return player;
+    }
 }
-const uint8_t* Arena::own16(int) const {
-    return nullptr;
+
+bool Rules::same_team(int a, int b) const {
+    return is_seat(a) && is_seat(b) && a != b && team_of(a) == team_of(b);
 }
-std::string Arena::winner_text(int) const {
-    return "";
+
+int Arena::sides_with_lives() const {
+    unsigned sides = 0;
+    for (int player = 0; player < kSeats; player++) {
+        const Fighter& fighter = fighters[player];
+        if (fighter.present() && fighter.lives > 0) sides |= 1u << team_of(player);
+    }
+    return std::popcount(sides);
 }
-std::string Arena::clock() const {
-    return "";
+
+void Arena::seed_round(uint32_t round_seed) {
+    seed = round_seed;
+    rng = std::max(seed * 0x9E3779B1u + 12345, 1u);  // from 0 the generator would never get away
 }
-std::string Arena::stat_line(int, int) const {
-    return "";
+
+uint32_t Arena::rand() {
+    rng ^= rng << 13;
+    rng ^= rng >> 17;
+    rng ^= rng << 5;
+    return rng;
 }
-std::string Arena::title(int) const {
-    return "";
+
+void Arena::sound(uint8_t id) {
+    constexpr size_t kLongestQueue = 4;
+    if (sound_queue.size() < kLongestQueue) sound_queue.push_back(id);
 }
-uint8_t Arena::suit_colour(const sms::Machine&, int) const {
-    return 0;
+
+void Arena::log(const char* format, ...) const {
+    if (!verbose) return;
+    std::fprintf(stderr, "arena f%d: ", frame);
+    std::va_list values;
+    va_start(values, format);
+    finish_line(format, values);
+    va_end(values);
+}
+
+void Arena::log_setup(const char* format, ...) const {
+    if (!verbose) return;
+    std::fputs("arena: ", stderr);
+    std::va_list values;
+    va_start(values, format);
+    finish_line(format, values);
+    va_end(values);
 }
 
 }  // namespace game::arena

@@ -1,90 +1,274 @@
-// arena.h: the battle mode for four players, as the game object and the menus see it.
+// arena.h: the battle mode for up to four fighters. Start reading this folder here.
 //
-// For now a do-nothing neighbour: begin() never starts a match (arena.cpp), so `active` stays
-// false. The real match takes this folder over and keeps these names: the lobby writes the
-// settings, and the game object copies the rest into the picture and the HUD on every frame of a
-// match.
+// Write the settings, call begin(), then step() before each of the machine's frames for as long as
+// the arena is `active` and not told to `leave`. A round stands on a level that the stage maker
+// builds into a copy of the ROM. The game is booted to that level and stopped there: from then on
+// the arena moves everything itself and writes the video memory, and only the game's sound driver
+// still runs. The arena knows no game object, no window and no clock; the same seed and the same
+// pads give the same match.
+//
+//   terrain.h, fighter.h, things.h   the records
+//   physics.h                        how a body moves
+//   setup/                           from a seed to a round that is ready: start at begin.cpp
+//   rules/                           what happens in a frame: start at frame.cpp
+//   picture/                         patterns, sprites and the HUD's texts: start at draw.cpp
+//   cpu/                             the computer players: start at cpu.h
+//   name_table.h, sound.h            the console's screen and the game's sound driver
+//   switches.h, reports.h            for developers
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
-#include "render/scene/frame.h"
+#include "console/machine.h"
+#include "game/arena/fighter.h"
+#include "game/arena/picture/looks.h"
+#include "game/arena/switches.h"
+#include "game/arena/terrain.h"
+#include "game/arena/things.h"
+#include "game_data/sprite_layout.h"
 
-namespace sms {
-struct Machine;
+namespace game::solvane {
+struct Stage;
 }
 
 namespace game::arena {
 
-enum class Who : uint8_t { nobody = 0, human = 1, cpu = 2 };
-
-struct Fighter {
-    Who who = Who::nobody;
-    float x = 0;  // the middle of the body, in console pixels
-    float y = 0;  // the feet
-    int lives = 0;
-    int out = 0;  // above 0 while knocked out and waiting to come back
-};
-
-struct Arena {
-    // --- settings, written before a match ---
+// What is chosen before a match.
+struct Rules {
     int lives = 5;
-    bool shake = true;
-    bool enemies = false;
+    bool shake = true;     // of the screen, at a knock-out
+    bool enemies = false;  // the level's creatures take part
     int wins_needed = 20;
     int cpu_level = 1;    // 0 easy, 1 normal, 2 hard
     int seconds = 0;      // a round's time limit; 0: none
-    int stage = 0;        // index into kStageNames
+    int stage = 0;        // index into Arena::kStageNames
     int teams = 0;        // 0 none, 1 P1+P2, 2 P1+P3, 3 P1+P4 against the others
     bool narrow = false;  // made for the console's own 256 pixels only
 
-    // --- the match ---
-    bool active = false;
-    bool leave = false;  // "End" was chosen: back to the title
-    int round = 0;       // grows with every round set up
-    int round_winner = -1;
-    int end_timer = 0;    // above 0 while a round's result is shown
-    int countdown = 0;    // frames before a round starts
-    int time_left = 0;    // frames left of a round with a time limit
-    int sudden_left = 0;  // frames left of the last seconds of a round without one
-    std::array<Fighter, 4> fighters;
-    std::array<int, 4> wins = {};
-    std::vector<render::Frame::Sprite> sprites;
+    // The lobby doesn't offer these.
+    std::array<int, kSeats> cpu_levels = {-1, -1, -1, -1};  // -1: cpu_level
+    Ride start_ride = Ride::none;                           // P1's
+    bool no_mirror_glove = false;  // leaves out the left-hand glove, and the crowns
+    bool verbose = false;          // tells all that happens on standard error
 
-    // Per sprite pattern: which pixels show a flashing suit, and in which palette entry.
-    struct Flash {
-        std::array<uint64_t, 256> mask = {};
-        std::array<uint8_t, 256> entry = {};
-    } flash;
+    int full_lives() const { return std::clamp(lives, 1, 9); }
+    int level_of(int player) const {
+        return cpu_levels[player] >= 0 ? cpu_levels[player] : cpu_level;
+    }
+    int team_of(int player) const;       // without teams, the player's own number
+    bool same_team(int a, int b) const;  // false for one and the same player
+};
 
-    int glove_fill = 3;  // the glove's two palette entries
-    int glove_edge = 6;
-    std::array<int, 3> food_offsets = {4, 2, 10};  // x offsets of the food item's three tiles
+enum class Persona : int32_t { all_rounder = 0, brawler = 1, sneak = 2, runner = 3 };
 
-    // --- the results screen ---
-    bool results = false;
-    int cursor = 0;
+// What a player has done in the match; the results' titles come from it.
+struct Stats {
+    int knock_outs = 0;
+    int falls = 0;  // knocked out by itself or a team-mate
+    int ghost_touches = 0;
+    int bracelet_knock_outs = 0;
+    int pushes = 0;
+    int items = 0;
+    int boxes = 0;
+    int zaps = 0;
+    int rides = 0;
+    int knocked_out = 0;
+};
+
+// What outlasts a round.
+struct Match {
+    std::vector<uint8_t> kept_rom;  // the unedited image
+    std::array<Persona, kSeats> persona{};
+    std::array<int, kSeats> wins{};
+    std::array<Stats, kSeats> stats{};
+    int winner = kNobody;
+
+    bool results = false;  // their screen is up
     int results_frames = 0;
-    int winner = -1;
-    std::array<std::array<uint32_t, 24 * 32>, 4> portraits = {};
+    int cursor = 0;  // 0 again, 1 end
+    std::array<uint8_t, kSeats> results_pads{};
+    bool leave = false;  // "End" was chosen: back to the title
 
-    static const std::array<const char*, 9> kStageNames;
+    void forget_scores() {
+        wins = {};
+        stats = {};
+        winner = kNobody;
+        results = false;
+        results_frames = 0;
+    }
+};
 
-    // Sets up the first round and puts its ROM image and sound runner into the machine.
-    bool begin(sms::Machine& machine, const std::vector<uint8_t>& rom, uint32_t seed,
+// The clocks of a round, all in frames.
+struct Clocks {
+    static constexpr int kCountdownFrames = 225;
+    static constexpr int kGo = 45;  // the countdown at the start signal; "go" is shown from here on
+    static constexpr int kFramesToSuddenDeath = 3 * 60 * 60;
+
+    int frame = 0;
+    int countdown = 0;
+    int time_left = 0;      // with a time limit
+    int sudden_frames = 0;  // without one: played so far,
+    int sudden_left = 0;    // and what is left once the end has been announced
+    int end_timer = 0;      // above 0 while the round's result is shown; nothing harms then
+    int item_timer = 0;
+    int ghost_next = 0;        // no box holds a ghost before this frame
+    int high_item_frame = -1;  // when it was put out; -1: there is none
+    int high_item_wait = 0;
+
+    bool fighters_wait() const { return countdown > kGo; }
+};
+
+// How a computer player has spent the round, for the log.
+struct Activity {
+    int frames = 0;
+    int still = 0;
+    int with_bracelet = 0;
+    int on_zoomrig = 0;
+    int idle_run = 0;  // frames in a row without moving
+};
+
+struct Arena : Rules, Match, Clocks, Terrain, Hazards, Looks {
+    using Box = arena::Box;
+    using Enemy = arena::Enemy;
+    using Item = arena::Item;
+    using Spot = arena::Spot;
+
+    Switches switches = switches_of_environment();
+
+    // --- the round ---
+    bool active = false;
+    int round = 0;  // grows with every set-up, also one that fails
+    uint32_t seed = 0;
+    uint32_t rng = 1;
+    std::vector<uint8_t> rom;  // the image with the round's level in it
+    int level = 0;             // of the game, which it was made from
+    int water = 0;             // not 0: under water
+    int round_winner = kNobody;
+    sms::Runner saved_runner = nullptr;  // the game's own
+    int tiles_at_odds = 0;  // solid in the stage's map but not on the screen, or the reverse
+
+    std::array<Fighter, kSeats> fighters;
+    std::vector<Spot> spots;
+    std::vector<Item> items;  // in the order of their making
+    std::vector<Enemy> enemy_list;
+    std::vector<Box> boxes;
+    std::vector<BoxReturn> box_returns;
+    std::array<BlockWords, 3> box_words{};  // by Box::Kind
+    BlockWords water_block{};               // an empty block under water
+
+    const char* ko_cause = nullptr;  // for the log: what is about to knock a fighter out
+    int last_ko = -1000;             // the frame at which somebody last lost his last life
+    int shake_step = -1;             // in render::kShake; -1: calm
+    std::array<Activity, kSeats> activity{};
+
+    std::vector<uint8_t> sound_queue;
+    uint8_t music_now = 0;
+    uint8_t music_after = 0;     // starts when the countdown ends
+    bool music_pending = false;  // was cut off, and starts again when all is quiet
+
+    cpu::Planners planners;
+    bool simulating = false;  // physics() is run on a copy of a fighter and must leave no trace
+
+    // --- for the game object ---
+    // Sets up a round and puts its ROM image and the sound runner into the machine. Any image but
+    // `kept_rom` itself begins a new match. After a failure the caller restores the machine.
+    bool begin(sms::Machine& machine, const std::vector<uint8_t>& image, uint32_t wanted_seed,
                const Who* who, std::string* err);
-    void step(sms::Machine& machine, const uint8_t pads[4]);
+    void step(sms::Machine& machine, const uint8_t pads[kSeats]);
 
+    // picture/texts.cpp, picture/patterns.cpp
     std::vector<std::string> hud() const;
-    const uint8_t* own16(int pattern) const;
-    std::string winner_text(int winner) const;
+    std::string winner_text(int player) const;
     std::string clock() const;
-    std::string stat_line(int seat, int falls) const;
-    std::string title(int seat) const;
-    uint8_t suit_colour(const sms::Machine& machine, int seat) const;
+    std::string stat_line(int player, int falls) const;
+    std::string title(int player) const;
+    const uint8_t* own16(int pattern) const;
+    uint8_t suit_colour(const sms::Machine& machine, int player) const;
+
+    // --- arena.cpp ---
+    static const std::array<const char*, 9> kStageNames;
+    static int stage_kind(int game_level);  // index into kStageNames; 0: never offered
+    void seed_round(uint32_t round_seed);
+    uint32_t rand();  // every chance of a round, so the order of the calls is part of the rules
+    int rand_below(size_t limit) { return static_cast<int>(rand() % limit); }
+    bool opponents(int a, int b) const { return a != b && !same_team(a, b); }
+    int sides_with_lives() const;
+    void sound(uint8_t id);  // dropped when four are waiting
+    // A line of the log, behind "arena f<frame>: " or, without the frame, "arena: ".
+    [[gnu::format(printf, 2, 3)]] void log(const char* format, ...) const;
+    [[gnu::format(printf, 2, 3)]] void log_setup(const char* format, ...) const;
+
+    // --- setup/ ---
+    // All of begin() that follows the boot: `rom` is set and the machine shows the level `made`.
+    bool set_up(sms::Machine& machine, const solvane::Stage& made, const Who* who,
+                std::string* err);
+    void filter_spots();
+    void respawn(int player);
+
+    // --- rules/control.cpp; move() and physics() work on copies too, and never allocate there ---
+    void control(int player, uint8_t pad);
+    void move(int player, Fighter& fighter, uint8_t pad, uint8_t pressed);
+    void physics(Fighter& fighter) const;
+    std::string shot_aim(int player) const;
+
+    // --- rules/blows.cpp ---
+    struct Blow {
+        float strength = 0;
+        float direction = 1;    // in which the victim is thrown
+        bool push = false;      // costs no life
+        float scale = 1;        // of the throw
+        bool big_fist = false;  // launches the victim out of the arena
+    };
+    void hit(int attacker, int victim, const Blow& blow);
+    void ko(int victim, int attacker);
+    void knock(int player, const char* cause, bool bounce);
+    void wreck(int player, const char* cause);
+    void launch_step(int player);
+    void life_log(int player, const char* cause) const;
+
+    // --- rules/boxes.cpp ---
+    bool break_at(sms::Machine& machine, float x, float y, int who);
+    std::optional<Box::Kind> box_in(const sms::Vdp& vdp, NameCell corner) const;
+    bool skull_at(float x, float y) const;
+    const BlockWords& words_of(Box::Kind kind) const {
+        return box_words[static_cast<size_t>(kind)];
+    }
+
+    // --- rules/hazards.cpp, rules/storm.cpp ---
+    void shower(sms::Machine& machine);
+    void shower_quiet(sms::Machine& machine);
+    bool press_at(float x, float y, int player);
+    void trapdoor(sms::Machine& machine);
+    void crush(sms::Machine& machine);
+    void storm_begin(sms::Machine& machine);
+    void storm_step();
+
+    // --- rules/enemies.cpp ---
+    void enemies_begin(sms::Machine& machine, int walker, bool bats);
+    void enemies_step();
+    void enemy_gone(Enemy& enemy);
+    unsigned enemy_anim(const Enemy& enemy) const;
+    bool enemy_floor(float x, float& out_x, float& out_y) const;
+    float bat_band(float x) const;
+
+    // --- rules/rigs.cpp ---
+    void high_item();
+
+    // --- picture/ ---
+    void draw(sms::Machine& machine);
+    void animate_tiles(sms::Machine& machine);
+    void take_portraits(sms::Machine& machine);
+    void write_dot(sms::Machine& machine, int player, int colour) const;
+    void load_crown(sms::Machine& machine, bool no_ten);
+    void load_glove(sms::Machine& machine);
+    // Into the 16 patterns from 16 * `block` on; the pieces' tiles are those patterns.
+    SpriteLayout load_pose(sms::Machine& machine, size_t code, int block, int player, bool mirror);
+    static void fill_pose(sms::Machine& machine, const SpriteLayout& pose, int colour);
 };
 
 }  // namespace game::arena

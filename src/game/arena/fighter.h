@@ -1,0 +1,154 @@
+// fighter.h: one of the four players of a match. Plain data: a copy can be moved ahead in thought.
+//
+// Timers count frames down to 0 unless said otherwise.
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+
+#include "game/arena/cpu/mind.h"
+
+namespace game::arena {
+
+inline constexpr int kSeats = 4;
+inline constexpr int kNobody = -1;  // where a seat number is expected
+
+constexpr bool is_seat(int number) {
+    return number >= 0 && number < kSeats;
+}
+
+enum class Who : uint8_t { nobody = 0, human = 1, cpu = 2 };
+enum class Ride : int32_t { none = 0, bike = 1, zoomrig = 2, boat = 3 };
+
+// The bits of a pad byte as a fighter takes it.
+namespace button {
+inline constexpr uint8_t kUp = 0x01;
+inline constexpr uint8_t kDown = 0x02;
+inline constexpr uint8_t kLeft = 0x04;
+inline constexpr uint8_t kRight = 0x08;
+inline constexpr uint8_t kPunch = 0x10;  // button 1, which also fires
+inline constexpr uint8_t kJump = 0x20;   // button 2, which also pedals
+inline constexpr uint8_t kGetOff = 0x40;
+inline constexpr uint8_t kSideways = kLeft | kRight;
+}  // namespace button
+
+// A person's pad arrives as the game wants it, in which button 1 jumps and button 2 punches.
+constexpr uint8_t with_buttons_swapped(uint8_t pad) {
+    const uint8_t others = pad & ~(button::kPunch | button::kJump);
+    return others | (pad & button::kPunch ? button::kJump : 0) |
+           (pad & button::kJump ? button::kPunch : 0);
+}
+
+struct Fighter {
+    static constexpr int kRideFrames = 720;  // of a fresh ride
+    static constexpr int kRideHits = 3;
+    static constexpr int kEntryFrames = 50;
+    static constexpr int kEntryAppears = 42;  // before that there is only the beam
+    static constexpr int kSafeAfterHit = 150;
+    static constexpr float kKoRise = 1.25f;  // pixels a frame
+
+    Who who = Who::nobody;
+
+    // --- the body ---
+    float x = 0;  // its middle
+    float y = 0;  // the line under its feet
+    float vx = 0;
+    float vy = 0;
+    float prev_x = 0;  // at the start of the frame
+    float prev_y = 0;
+    bool facing_right = false;
+    bool on_ground = false;
+    bool crouch = false;
+    bool lifted = false;  // a jump, the cane or the rotor has set vy: no gravity in this frame
+    uint8_t last_pad = 0;
+    int jump_hold = 0;  // for how long a held button still carries the jump
+    int punch = 0;
+    int cooldown = 0;  // until button 1 acts again
+    int hurt = 0;      // thrown back, without control
+    int fly = 0;       // of low gravity after a strong hit
+    int poison = 0;    // rooted to the spot
+
+    // --- in the round ---
+    int lives = 0;
+    int score = 0;       // opponents knocked out, less its own falls
+    int damage = 0;      // only ever shown in the log
+    int safe = 0;        // nothing harms it
+    int guard_time = 0;  // the ghost passes it over
+    int entry = 0;       // being beamed in, it stands still
+    int out = 0;         // counts up while it is knocked out
+    int launched = 0;    // counts up while it flies from the big fist
+    int launcher = kNobody;
+    int toucher = kNobody;  // who last hit or pushed it, and when
+    int touch_frame = -1000;
+    float ko_x = 0;  // the rising figure that a knock-out leaves
+    float ko_y = 0;
+
+    // --- powers, one at a time ---
+    int bracelet = 0;  // a punch fires a ring
+    int powder = 0;    // nothing harms it
+    int cane = 0;      // button 2 lifts it in the air
+    int shield = 0;    // nothing harms it, it zaps whom it touches and can't punch
+    int glove = 0;     // the big fist: a punch launches
+    int glove_swing = 0;
+    int capsule = 0;  // no timer: 1 while it holds one to throw
+
+    // --- riding ---
+    Ride ride = Ride::none;
+    int ride_time = 0;
+    int ride_hp = 0;
+    int knock_wait = 0;      // further knocks only bounce
+    int lift = 0;            // of a pedal stroke
+    int pedal = 20;          // grows between strokes: the frames that a rotor's picture lasts
+    bool bumped = false;     // ran into a wall at (bump_x, bump_y) in this frame
+    bool roof_bump = false;  // the rotor hit a ceiling
+    float bump_x = 0;
+    float bump_y = 0;
+
+    // --- animation ---
+    int age = 0;  // counts up
+    int walk_frame = 0;
+    int walk_time = 0;
+    int rotor_frame = 0;
+    int rotor_wait = 0;
+
+    // --- a computer player's thumbs; the ages count up ---
+    int cdir = 0;  // the direction that it holds: -1, 0 or +1
+    int cdir_age = 0;
+    int last_dir = 0;  // the last one that wasn't 0
+    int last_dir_age = 0;
+    int face_age = 99;      // since it last turned round
+    int cpu_jump_hold = 0;  // keeps button 2 down; -1: lets go of it for a frame
+    cpu::Mind mind;
+
+    // --- for the log alone ---
+    float stood_x = 0;  // where it last stood, and what it meant to do there
+    float stood_y = 0;
+    int plan_kind = 0;
+    bool jitter_face = false;
+    uint32_t jitter_turns = 0;  // a bit for each frame, the newest lowest
+    uint32_t jitter_flips = 0;
+    float jitter_x = 0;
+    float jitter_dx = 0;
+    float stuck_x = 0;
+    float stuck_y = 0;
+    int stuck_frames = 0;
+
+    bool present() const { return who != Who::nobody; }
+    bool in_round() const { return present() && out == 0 && lives > 0; }
+    bool on_foot() const { return ride == Ride::none; }
+    bool walks() const { return on_foot() && on_ground && std::abs(vx) > 0.05f; }
+    bool protected_from_harm() const { return safe > 0 || powder > 0 || shield > 0; }
+    float facing() const { return facing_right ? 1.0f : -1.0f; }
+
+    void drop_powers() { bracelet = capsule = powder = cane = shield = glove = 0; }
+
+    void mount(Ride new_ride, int frames = kRideFrames, int hits = kRideHits) {
+        ride = new_ride;
+        ride_time = frames;
+        ride_hp = hits;
+        knock_wait = 0;
+        drop_powers();
+    }
+};
+
+}  // namespace game::arena

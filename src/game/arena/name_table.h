@@ -1,0 +1,36 @@
+// name_table.h: the console's screen, addressed like the arena's maps.
+//
+// The level stands still, but wherever the game's scrolling left it: these functions undo that.
+// Only map columns 32 to 63 are on the screen; nothing else can be read or written.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "console/vdp.h"
+#include "game/arena/things.h"
+#include "game_data/name_table.h"
+
+namespace game::arena {
+
+struct MapTile {
+    int row = 0;
+    int column = 0;
+};
+
+std::optional<NameCell> cell_of(const sms::Vdp& vdp, int row, int column);
+MapTile tile_of(const sms::Vdp& vdp, NameCell cell);  // its row may lie below the map
+Spot middle_of_block(const sms::Vdp& vdp, NameCell corner);
+NameCell quarter_of_block(NameCell corner, int quarter);  // in the order of BlockWords
+
+uint16_t word_in(const sms::Vdp& vdp, NameCell cell);
+void put_word(sms::Vdp& vdp, NameCell cell, uint16_t word);
+
+std::optional<uint16_t> nt_word(const sms::Vdp& vdp, int row, int column);
+void put_word(sms::Vdp& vdp, int row, int column, uint16_t word);
+void put_block(sms::Vdp& vdp, int block_row, int block_column, const BlockWords& words);
+
+BlockWords empty_block(std::span<const uint8_t> image);  // what the game leaves of a broken one
+
+}  // namespace game::arena

@@ -1,0 +1,50 @@
+// looks.h: what the arena keeps for drawing, and hands to the scene builder and the HUD.
+//
+// An entry is one of the 16 of the sprite palette; a pattern is one of the 256 sprite tiles.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "game/arena/fighter.h"
+#include "game_data/tiles.h"
+#include "render/scene/frame.h"
+
+namespace game::arena {
+
+inline constexpr int kPortraitWidth = 24;
+inline constexpr int kPortraitHeight = 32;
+
+struct Looks {
+    // --- of this frame ---
+    std::vector<render::Frame::Sprite> sprites;  // front to back, also those beside the screen
+    std::array<int, kSeats> flash_entry = {-1, -1, -1, -1};  // what a flashing suit shows; -1: none
+    struct Flash {                                           // the pixels of it in each pattern
+        std::array<uint64_t, 256> mask{};                    // bit 8 * row + column
+        std::array<uint8_t, 256> entry{};
+    } flash;
+
+    // --- of this round ---
+    std::array<uint8_t, 16> sprite_cram{};  // the palette and the patterns as the game left them
+    std::vector<uint8_t> sprite_vram;
+    int p1_suit = -1;                     // the entry of the hero's own suit
+    std::array<uint8_t, kSeats> suits{};  // colours of the console
+    int dark = 1;                         // the darkest entry
+    int glove_fill = 3;                   // entries
+    int glove_edge = 6;
+    std::array<TilePixels, 8> own16_blocks{};  // the glove in shades 0 to 6, right and left
+    bool crown_no_ten = false;                 // the crown does without P4's entry
+    std::array<int, 256> enemy_patterns{};     // where a tile of the game was copied to; -1: not
+    struct TileAnimation {
+        int frames = 0;
+        int six_step = 0;
+        int four_step = 0;
+    } tile_anim;
+
+    // --- of the match ---
+    std::array<int, 3> food_offsets = {4, 2, 10};  // x offsets of the food's three tiles
+    std::array<std::array<uint32_t, kPortraitWidth * kPortraitHeight>, kSeats> portraits{};  // RGBA
+};
+
+}  // namespace game::arena

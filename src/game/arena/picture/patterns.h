@@ -1,0 +1,83 @@
+// patterns.h: the 256 sprite patterns and the sprite palette during a match: what lies where, and
+// how it gets there. All art comes out of the player's ROM, but for the dots and the glove.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "game/arena/arena.h"
+#include "game_data/tiles.h"
+
+namespace game::arena {
+
+// The first pattern of each picture. One of 2 x 2 goes top left, top right, bottom left, right.
+namespace pattern {
+inline constexpr int kBlock = 16;          // player p has block p: a pose, then
+inline constexpr int kPelletInBlock = 12;  // two tiles of a pellet and their mirror images
+inline constexpr int kCreatures = 64;      // also dropped boats and the storm
+inline constexpr int kFood = 112;
+inline constexpr int kBag = 115;
+inline constexpr int kGloveRight = 119;
+inline constexpr int kShot = 123;
+inline constexpr int kBracelet = 124;
+inline constexpr int kOneUp = 128;
+inline constexpr int kRing = 132;  // flying left, flying right
+inline constexpr int kDebris = 134;
+inline constexpr int kGhost = 140;  // seven, and their mirror images
+inline constexpr int kBike = 154;
+inline constexpr int kZoomrig = 158;
+inline constexpr int kCane = 162;
+inline constexpr int kPowder = 164;  // without its top right, which is
+inline constexpr int kPowderTopRight = 176;
+inline constexpr int kCapsuleA = 167;
+inline constexpr int kCapsuleB = 171;
+inline constexpr int kDots = 177;  // one for each player
+inline constexpr int kCrown = 181;
+inline constexpr int kBubble = 185;
+inline constexpr int kGloveLeft = 188;
+}  // namespace pattern
+
+// P1 wears the hero's own suit; the others get these entries, and the last is a dropped boat's.
+inline constexpr int kNoRider = 4;
+constexpr int own_entry(int player) {
+    return 7 + player;
+}
+inline int suit_entry(const Looks& looks, int player) {
+    return player == 0 ? looks.p1_suit : own_entry(player);
+}
+
+inline constexpr int kSpritePalette = 16;  // in the video chip's colours
+
+// --- tiles ---
+TilePixels rom_tile(std::span<const uint8_t> image, size_t at);
+TilePixels mirrored(const TilePixels& pixels);
+TilePixels read_pattern(const sms::Vdp& vdp, int number);
+void write_pattern(sms::Vdp& vdp, int number, const TilePixels& pixels);
+
+// --- colours ---
+// The entry that looks most like a colour, the first of equals; never P1's suit, and none of the
+// others' from P2's up to `last_left_out`.
+int nearest_entry(const Looks& looks, const sms::Vdp& vdp, uint8_t colour, int last_left_out);
+
+// Writes a pattern of the hero's in a player's colours, and notes which pixels of it flash.
+void write_in_suit(Arena& arena, sms::Vdp& vdp, int number, TilePixels pixels, int player);
+
+// --- at the start of a round ---
+void load_patterns(Arena& arena, sms::Machine& machine);  // with the suits' colours
+bool load_storm(Arena& arena, sms::Vdp& vdp);             // false: the creatures left no room
+
+// Copies the creatures' tiles from where the level had them to patterns that the fighters leave.
+class CreatureLoader {
+  public:
+    CreatureLoader(Arena& arena, sms::Vdp& vdp);
+
+    bool load(size_t animation);  // false when the level lacks one of its tiles, or room runs out
+    int patterns_used() const { return next_ - pattern::kCreatures; }
+
+  private:
+    Arena& arena_;
+    sms::Vdp& vdp_;
+    int next_ = pattern::kCreatures;
+};
+
+}  // namespace game::arena

@@ -1,0 +1,74 @@
+#include "game/arena/picture/pen.h"
+
+#include "game/arena/picture/patterns.h"
+
+namespace game::arena {
+
+void Pen::put(int x, int y, int number) {
+    constexpr float kScreenMiddle = 128;  // always in view, so the shade always counts
+    list_.push_back({.x = static_cast<int16_t>(x),
+                     .y = static_cast<int16_t>(y),
+                     .pattern = static_cast<uint8_t>(number),
+                     .move_x = move_x_,
+                     .move_y = move_y_,
+                     .anchor_x = kScreenMiddle});
+}
+
+void Pen::put_square(int x, int y, int first_pattern) {
+    for (int i = 0; i < 4; i++) put(x + 8 * (i % 2), y + 8 * (i / 2), first_pattern + i);
+}
+
+void Pen::put_square_in_front(int x, int y, int first_pattern) {
+    put_square(x, y, first_pattern);
+    const std::span<Sprite> figure = drawn();
+    std::rotate(figure.begin(), figure.end() - 4, figure.end());
+}
+
+void Pen::put_layout(int x, int y, const SpriteLayout& layout, int first_pattern) {
+    for (const SpriteLayout::Piece& piece : layout) {
+        put(x + piece.x, y + piece.y, first_pattern + piece.tile);
+    }
+}
+
+void Pen::put_icon(const Looks& looks, Item::Kind kind, int x, int y) {
+    const int left = x - 8;
+    const int top = y - 16;
+    const int lower = y - 8;
+    switch (kind) {
+        case Item::Kind::bracelet: return put_square(left, top, pattern::kBracelet);
+        case Item::Kind::one_up: return put_square(left, top, pattern::kOneUp);
+        case Item::Kind::capsule_a: return put_square(left, top, pattern::kCapsuleA);
+        case Item::Kind::capsule_b: return put_square(left, top, pattern::kCapsuleB);
+        case Item::Kind::big_fist: return put_square(left, top, pattern::kGloveRight);
+        case Item::Kind::bike: return put_square(left, top, pattern::kBike);
+        case Item::Kind::zoomrig: return put_square(left, top, pattern::kZoomrig);
+        case Item::Kind::rice_ball:
+            put(left + looks.food_offsets[0], top, pattern::kFood);
+            put(left + looks.food_offsets[1], lower, pattern::kFood + 1);
+            put(left + looks.food_offsets[2], lower, pattern::kFood + 2);
+            return;
+        case Item::Kind::bag:
+            put(left + 1, top, pattern::kBag);
+            put(x + 1, top, pattern::kBag + 1);
+            put(left, lower, pattern::kBag + 2);
+            put(x, lower, pattern::kBag + 3);
+            return;
+        case Item::Kind::powder:
+            put(left, top, pattern::kPowder);
+            put(x, top, pattern::kPowderTopRight);
+            put(left, lower, pattern::kPowder + 1);
+            put(x, lower, pattern::kPowder + 2);
+            return;
+        case Item::Kind::cane:
+            put(x - 4, top, pattern::kCane);
+            put(x - 4, lower, pattern::kCane + 1);
+            return;
+        default: return;
+    }
+}
+
+void Pen::shade(float opacity) {
+    for (Sprite& sprite : drawn()) sprite.opacity = opacity;
+}
+
+}  // namespace game::arena

@@ -1,0 +1,90 @@
+// From a computer player's wishes to its pad byte: what a person's hands couldn't do is taken out.
+
+#include "game/arena/cpu/cpu.h"
+#include "game/arena/rules/rules.h"
+
+namespace game::arena {
+namespace {
+
+constexpr int kFramesBetweenTurns = 10;
+
+void limit_turns(const Arena& arena, Fighter& f, bool faced_right) {
+    constexpr int kOldest = 99;
+    const bool may_turn =
+        f.face_age >= kFramesBetweenTurns || arena.switches.old_turns.holds_at(arena.frame);
+    if (f.facing_right != faced_right && may_turn) {
+        f.face_age = 0;
+        return;
+    }
+    f.facing_right = faced_right;
+    f.face_age = std::min(f.face_age + 1, kOldest);
+}
+
+// Steering the other way would turn it round as well.
+void hold_facing(const Fighter& f, uint8_t& pad) {
+    const uint8_t backwards = f.facing_right ? button::kLeft : button::kRight;
+    if (f.face_age < kFramesBetweenTurns && (pad & button::kSideways) == backwards) {
+        pad &= ~button::kSideways;
+    }
+}
+
+// The easy player can punch a third of the time, and idles for 45 frames in every 240.
+void dawdle(const Arena& arena, int player, uint8_t& pad) {
+    if ((arena.frame / 10 + player) % 3 != 0) pad &= ~button::kPunch;
+    const bool idles = (arena.frame + 97 * player) % 240 < 45;
+    if (idles && arena.fighters[player].on_ground) pad &= ~(button::kSideways | button::kPunch);
+}
+
+// A jump once begun is a full one, and the button comes up after it so that the next can begin.
+void keep_jump(Fighter& f, uint8_t& pad) {
+    constexpr int kHeldFrames = 20;
+    constexpr int kLetGo = -1;
+    if (f.ride == Ride::zoomrig || f.mind.cane_flight || f.mind.arc || f.mind.steered) return;
+    if (f.cpu_jump_hold > 0) {
+        pad |= button::kJump;
+        if (--f.cpu_jump_hold == 1) f.cpu_jump_hold = kLetGo;
+    } else if (f.cpu_jump_hold < 0) {
+        pad &= ~button::kJump;
+        f.cpu_jump_hold = 0;
+    } else if ((pad & button::kJump) && f.on_ground) {
+        f.cpu_jump_hold = kHeldFrames;
+    }
+}
+
+// Or the thumb would swing back in the next frame, as if it had never moved.
+void follow_guard(Fighter& f, uint8_t pad) {
+    const int direction = pad & button::kRight ? 1 : pad & button::kLeft ? -1 : 0;
+    if (direction != f.cdir) {
+        f.cdir = direction;
+        f.cdir_age = 0;
+    }
+    if (direction != 0 && direction != f.last_dir) {
+        f.last_dir = direction;
+        f.last_dir_age = 0;
+    }
+}
+
+}  // namespace
+
+uint8_t cpu_pad(Arena& arena, int player) {
+    Fighter& f = arena.fighters[player];
+    const Switches& switches = arena.switches;
+    const int level = arena.level_of(player);
+    const bool faced_right = f.facing_right;
+
+    uint8_t pad = 0;
+    cpu::cpu_move(arena, player, pad);
+    if (!switches.shoot_old) cpu::cpu_shoot(arena, player, pad);
+    limit_turns(arena, f, faced_right);
+    cpu::thumb(arena, f, pad, level);
+    if (!switches.face_old) hold_facing(f, pad);
+    if (level == 0) dawdle(arena, player, pad);
+    keep_jump(f, pad);
+
+    const uint8_t unguarded = pad;
+    cpu::guard(arena, player, pad, level);
+    if (((pad ^ unguarded) & button::kSideways) && !switches.wobble_old) follow_guard(f, pad);
+    return pad;
+}
+
+}  // namespace game::arena

@@ -1,0 +1,243 @@
+// One frame of everything in the list of items. Taking them is in meetings.cpp.
+
+#include <limits>
+
+#include "game/arena/rules/rules.h"
+#include "game/arena/sound.h"
+
+namespace game::arena {
+namespace {
+
+constexpr float kChest = 12;    // above a fighter's feet: what shots and ghosts go for
+constexpr float kLowest = 200;  // below this y whatever flies is lost
+constexpr float kShotBlow = 8;
+
+// What the items do to the list and the terrain waits until all of them have moved.
+struct Aftermath {
+    std::vector<Item> made;
+    std::vector<Item> shots_in_walls;
+};
+
+bool out_of_bounds(const Item& item) {
+    return item.x < tile_left(0) || item.x > tile_left(kMapColumns) || item.y > kLowest;
+}
+
+bool touches(const Item& item, const Fighter& f) {
+    return within(f.x - item.x, f.y - kChest - item.y, 9, 14);
+}
+
+void fall_or_lie(const Arena& arena, Item& item) {
+    if (item.flag) {
+        item.life--;
+        return;
+    }
+    item.vy = std::min(item.vy + 0.25f, 4.0f);
+    item.y += item.vy;
+    if (arena.solid_at(item.x, item.y)) {
+        item.y = tile_top(row_of(item.y));
+        item.vy = 0;
+        item.flag = true;
+    }
+    if (item.y > 220) item.life = 0;
+}
+
+void tumble(Item& debris) {
+    debris.vy += 0.22f;
+    debris.x += debris.vx;
+    debris.y += debris.vy;
+    debris.life--;
+}
+
+// --- shots and rings ---
+
+bool in_line_of_fire(const Item& shot, const Fighter& f) {
+    const float middle = f.y - (f.crouch ? 4 : kChest);
+    return within(f.x - shot.x, middle - shot.y, 10, f.crouch ? 6 : 14);
+}
+
+void shoot(Arena& arena, const Item& shot, int victim) {
+    const Fighter& f = arena.fighters[victim];
+    const int lives = f.lives;
+    arena.hit(shot.owner, victim, {.strength = kShotBlow, .direction = sign_if(shot.vx > 0)});
+    if (f.lives == lives && f.out == 0) return;
+    const bool ring = shot.kind == Item::Kind::ring;
+    arena.log("P%d's %s hits P%d%s", shot.owner + 1, ring ? "ring" : "shot", victim + 1,
+              f.in_round() ? "" : " (out)");
+    if (ring && is_seat(shot.owner)) arena.stats[shot.owner].bracelet_knock_outs++;
+}
+
+void fly_straight(Arena& arena, Item& shot, Aftermath& aftermath) {
+    shot.x += shot.vx;
+    shot.life--;
+    bool ends = out_of_bounds(shot);
+    if (arena.solid_at(shot.x, shot.y)) {
+        aftermath.shots_in_walls.push_back(shot);
+        ends = true;
+    }
+    for (int victim = 0; victim < kSeats && shot.life > 0; victim++) {
+        const Fighter& f = arena.fighters[victim];
+        if (!arena.opponents(shot.owner, victim) || !f.in_round()) continue;
+        if (!in_line_of_fire(shot, f)) continue;
+        shoot(arena, shot, victim);
+        ends = true;
+    }
+    if (ends) shot.life = 0;
+}
+
+// --- a capsule, the turret that it becomes, and its pellets ---
+
+void lob(const Arena& arena, Item& capsule, Aftermath& aftermath) {
+    capsule.vy = std::min(capsule.vy + 0.125f, 3.0f);
+    capsule.x += capsule.vx;
+    capsule.y += capsule.vy;
+    capsule.life--;
+    const bool lands = arena.solid_at(capsule.x, capsule.y);
+    if (lands || capsule.y > kLowest) capsule.life = 0;
+    if (!lands || capsule.a != 1) return;
+    aftermath.made.push_back({.kind = Item::Kind::turret,
+                              .x = capsule.x,
+                              .y = tile_top(row_of(capsule.y)),
+                              .vx = sign_if(capsule.vx > 0),
+                              .owner = capsule.owner,
+                              .life = 241,  // so that it fires in its first frame
+                              .flag = true,
+                              .a = 8});
+}
+
+float aim(const Arena& arena, const Item& turret) {
+    bool right = turret.vx > 0;
+    float nearest = std::numeric_limits<float>::max();
+    for (int player = 0; player < kSeats; player++) {
+        const Fighter& f = arena.fighters[player];
+        if (player == turret.owner || !f.in_round()) continue;
+        const float distance = std::hypot(f.x - turret.x, f.y - turret.y);
+        if (distance >= nearest) continue;
+        nearest = distance;
+        right = f.x >= turret.x;
+    }
+    return sign_if(right);
+}
+
+void fire_pellets(Arena& arena, Item& turret, Aftermath& aftermath) {
+    constexpr int kFramesBetweenShots = 30;
+    int& shots_left = turret.a;
+    if (--turret.life % kFramesBetweenShots == 0 && shots_left-- > 0) {
+        aftermath.made.push_back({.kind = Item::Kind::pellet,
+                                  .x = turret.x,
+                                  .y = turret.y - 8,
+                                  .vx = 2 * aim(arena, turret),
+                                  .owner = turret.owner,
+                                  .life = 240});
+        arena.sound(sfx::kPellet);
+    }
+    if (shots_left <= 0) turret.life = 0;
+}
+
+// A pellet runs along the floor, 8 pixels above it, until it meets a wall or a fighter.
+void run_along(Arena& arena, Item& pellet) {
+    const float direction = sign_if(pellet.vx > 0);
+    const float front = pellet.x + 5 * direction;
+    pellet.life--;
+    if (arena.solid_at(front, pellet.y) || arena.solid_at(front, pellet.y - 6)) pellet.life = 0;
+    pellet.x += pellet.vx;
+    if (!arena.solid_at(pellet.x, pellet.y + 8)) pellet.vy = std::min(pellet.vy + 0.25f, 4.0f);
+    pellet.y += pellet.vy;
+    if (pellet.vy > 0 && arena.solid_at(pellet.x, pellet.y + 8)) {
+        pellet.y = tile_top(row_of(pellet.y + 8)) - 8;
+        pellet.vy = 0;
+    }
+    if (out_of_bounds(pellet)) pellet.life = 0;
+    for (int victim = 0; victim < kSeats && pellet.life > 0; victim++) {
+        const Fighter& f = arena.fighters[victim];
+        if (victim == pellet.owner || !f.in_round() || !touches(pellet, f)) continue;
+        arena.hit(pellet.owner, victim, {.strength = kShotBlow, .direction = direction});
+        pellet.life = 0;
+    }
+}
+
+// --- the ghost ---
+
+bool may_be_haunted(const Fighter& f) {
+    return f.in_round() && f.guard_time == 0 && f.powder == 0 && f.shield == 0 && f.launched == 0;
+}
+
+// The nearest, but it is slow to give up the one that it is after.
+int choose_quarry(const Arena& arena, const Item& ghost) {
+    constexpr int kFramesBetweenChoices = 30;
+    constexpr float kLoyalty = 12;  // pixels
+    const bool has_one = is_seat(ghost.a) && may_be_haunted(arena.fighters[ghost.a]);
+    if (has_one && ghost.life % kFramesBetweenChoices != 0) return ghost.a;
+    int choice = kNobody;
+    float nearest = std::numeric_limits<float>::max();
+    for (int player = 0; player < kSeats; player++) {
+        const Fighter& f = arena.fighters[player];
+        if (!may_be_haunted(f)) continue;
+        float distance = std::hypot(f.x - ghost.x, f.y - kChest - ghost.y);
+        if (player == ghost.a) distance -= kLoyalty;
+        if (distance >= nearest) continue;
+        nearest = distance;
+        choice = player;
+    }
+    if (choice != kNobody && choice != ghost.a) arena.log("the ghost goes after P%d", choice + 1);
+    return choice;
+}
+
+void haunt(Arena& arena, Item& ghost) {
+    constexpr int kWakesAtLife = Item::kGhostLife - 60;
+    constexpr float kSpeed = 1.1f;
+    if (--ghost.life > kWakesAtLife) return;
+    ghost.a = choose_quarry(arena, ghost);
+    if (ghost.a == kNobody) return;
+
+    const float dx = arena.fighters[ghost.a].x - ghost.x;
+    const float dy = arena.fighters[ghost.a].y - kChest - ghost.y;
+    const float distance = std::max(std::hypot(dx, dy), 1.0f);
+    ghost.vx = dx * kSpeed / distance;
+    ghost.vy = dy * kSpeed / distance;
+    ghost.x += ghost.vx;
+    ghost.y += ghost.vy;
+
+    for (int victim = 0; victim < kSeats; victim++) {
+        const Fighter& f = arena.fighters[victim];
+        if (!may_be_haunted(f) || !touches(ghost, f)) continue;
+        arena.log("the ghost gets P%d", victim + 1);
+        arena.stats[victim].ghost_touches++;
+        arena.ko_cause = "ghost";
+        arena.ko(victim, ghost.owner == victim ? kNobody : ghost.owner);
+        ghost.life = 0;
+        return;
+    }
+}
+
+void move_item(Arena& arena, Item& item, Aftermath& aftermath) {
+    switch (item.kind) {
+        case Item::Kind::shot:
+        case Item::Kind::ring: return fly_straight(arena, item, aftermath);
+        case Item::Kind::debris: return tumble(item);
+        case Item::Kind::ghost: return haunt(arena, item);
+        case Item::Kind::thrown_capsule: return lob(arena, item, aftermath);
+        case Item::Kind::turret: return fire_pellets(arena, item, aftermath);
+        case Item::Kind::pellet: return run_along(arena, item);
+        default: return fall_or_lie(arena, item);
+    }
+}
+
+}  // namespace
+
+void move_items(Arena& arena, sms::Machine& machine) {
+    Aftermath aftermath;
+    const size_t count = arena.items.size();
+    for (size_t i = 0; i < count; i++) {
+        Item item = arena.items[i];  // a copy: a blow may add to the list
+        move_item(arena, item, aftermath);
+        arena.items[i] = item;
+    }
+    arena.items.insert(arena.items.end(), aftermath.made.begin(), aftermath.made.end());
+    for (const Item& shot : aftermath.shots_in_walls) {
+        arena.break_at(machine, shot.x, shot.y, shot.owner);
+    }
+    bring_boxes_back(arena, machine);
+    std::erase_if(arena.items, [](const Item& item) { return item.life <= 0; });
+}
+
+}  // namespace game::arena

@@ -1,0 +1,129 @@
+// A round's set-up: the seed, the level made from it, the game booted to that level, and all that
+// stands in it when the countdown begins.
+
+#include "game/arena/cpu/cpu.h"
+#include "game/arena/picture/patterns.h"
+#include "game/arena/reports.h"
+#include "game/arena/rules/rules.h"
+#include "game/arena/setup/setup.h"
+#include "game/runs/level/schedule.h"
+#include "game/runs/level/stage_record.h"
+#include "game/runs/stage/stage_maker.h"
+#include "text/texts.h"
+
+namespace game::arena {
+namespace {
+
+constexpr int kLowland = 10;  // the level with the storm
+
+bool fail(std::string* err, tr::text why) {
+    if (err) *err = why;
+    return false;
+}
+
+// The seed chooses the level, so a chosen stage is the next seed that leads to it.
+uint32_t seed_for_stage(uint32_t wanted, int stage) {
+    constexpr uint32_t kMostTries = 4096;
+    uint32_t seed = wanted;
+    while (stage > 0 && seed - wanted < kMostTries &&
+           Arena::stage_kind(solvane::arena_level(seed)) != stage) {
+        seed++;
+    }
+    return seed;
+}
+
+// Three computer players differ from each other; a fourth is an all-rounder.
+void deal_personas(Arena& arena, const Who* who) {
+    Persona deck[] = {Persona::brawler, Persona::sneak, Persona::runner, Persona::all_rounder};
+    std::swap(deck[2], deck[((arena.seed * 0x85EBCA77u + 0xC2B2AE3Du) >> 8) % 3]);
+    std::swap(deck[1], deck[((arena.seed * 0xCCF9480Bu + 0xE312DA78u) >> 8) % 2]);
+    int dealt = 0;
+    for (int player = 0; player < kSeats; player++) {
+        arena.persona[player] = who[player] == Who::cpu ? deck[dealt++] : Persona::all_rounder;
+    }
+    rig_personas(arena);
+
+    constexpr const char* kNames[] = {"an all-rounder", "a brawler", "a sneak", "a runner"};
+    for (int player = 0; player < kSeats; player++) {
+        if (who[player] != Who::cpu) continue;
+        const auto persona = static_cast<size_t>(arena.persona[player]);
+        arena.log_setup("P%d plays as %s", player + 1, kNames[persona]);
+    }
+}
+
+void begin_match(Arena& arena, const std::vector<uint8_t>& image, const Who* who) {
+    arena.kept_rom = image;
+    arena.forget_scores();
+    arena.leave = false;
+    arena.shake_step = -1;
+    arena.activity = {};
+    deal_personas(arena, who);
+}
+
+void seat_fighters(Arena& arena, const Who* who) {
+    for (int player = 0; player < kSeats; player++) {
+        arena.fighters[player] = {};
+        arena.fighters[player].who = who[player];
+        arena.fighters[player].lives = arena.full_lives();
+    }
+}
+
+void wind_clocks(Arena& arena) {
+    if (arena.high_item_frame >= 0) arena.log_setup("high item left as the round ends");
+    static_cast<Clocks&>(arena) = {
+        .countdown = arena.switches.no_countdown ? 0 : Clocks::kCountdownFrames,
+        .time_left = 60 * arena.seconds,
+        .item_timer = 200,
+    };
+    arena.round_winner = kNobody;
+}
+
+}  // namespace
+
+bool Arena::begin(sms::Machine& machine, const std::vector<uint8_t>& image, uint32_t wanted_seed,
+                  const Who* who, std::string* err) {
+    active = false;
+    round++;
+    if (!switches.flash_old) flash = {};
+    seed_round(seed_for_stage(wanted_seed, stage));
+    if (&image != &kept_rom) begin_match(*this, image, who);
+
+    rom = kept_rom;
+    solvane::Stage made;
+    solvane::arena_narrow = narrow;
+    if (!solvane::make_stage(rom, seed, static_cast<int>(seed % 7), &made, err, true, 0, false)) {
+        return false;
+    }
+    level = made.slot;
+    if (!boot_level(*this, machine)) return fail(err, tr::SAY_ARENA_FAILED);
+    return set_up(machine, made, who, err);
+}
+
+bool Arena::set_up(sms::Machine& machine, const solvane::Stage& made, const Who* who,
+                   std::string* err) {
+    take_over(*this, machine);
+    read_level(*this, machine.vdp, made);
+    check_edges(*this, machine.vdp);
+    load_patterns(*this, machine);
+    if (switches.dig_box) cpu::dig_walls(*this, machine);
+
+    seat_fighters(*this, who);
+    // Team-mates alone would win every round in its first frame.
+    if (sides_with_lives() < 2) return fail(err, tr::SAY_TWO_PLAYERS);
+    find_spots(*this);
+    place_fighters(*this);
+
+    items.clear();
+    enemy_list.clear();
+    sprites.clear();
+    planners = {};
+    ko_cause = nullptr;
+    wind_clocks(*this);
+    rig_round(*this);
+    if (enemies) enemies_begin(machine, made.walker_kind, made.bats);
+    if (level == kLowland && hazard == 0 && water == 0) storm_begin(machine);
+    active = true;
+    return true;
+}
+
+}  // namespace game::arena

@@ -1,0 +1,87 @@
+// terrain.h: what the arena is built of, tile by tile.
+//
+// Positions are floats in pixels of the console's screen: x 0 to 255 and y 0 to 191, y downwards.
+// The maps reach one screen further to either side, so that tile columns 32 to 63 are the
+// console's screen. A block is 2 x 2 tiles. Outside the maps there is nothing: no wall, no floor.
+#pragma once
+
+#include <array>
+#include <cmath>
+#include <cstdint>
+
+namespace game::arena {
+
+inline constexpr int kMapRows = 24;
+inline constexpr int kMapColumns = 96;
+inline constexpr int kFirstScreenColumn = 32;
+inline constexpr int kScreenColumns = 32;
+
+// std::floor is a call into the library on plain x86-64, and physics does little else.
+constexpr int floor_of(float value) {
+    const int whole = static_cast<int>(value);
+    return whole - (value < static_cast<float>(whole));
+}
+
+inline int rounded(float value) {
+    return static_cast<int>(std::lround(value));
+}
+
+constexpr int column_of(float x) {
+    return floor_of((x + 256) / 8);
+}
+constexpr int row_of(float y) {
+    return floor_of(y / 8);
+}
+constexpr float tile_left(int column) {
+    return static_cast<float>(8 * column - 256);
+}
+constexpr float tile_top(int row) {
+    return static_cast<float>(8 * row);
+}
+constexpr float block_left(int block_column) {
+    return tile_left(2 * block_column);
+}
+constexpr float block_top(int block_row) {
+    return tile_top(2 * block_row);
+}
+
+constexpr bool on_map(int row, int column) {
+    return row >= 0 && row < kMapRows && column >= 0 && column < kMapColumns;
+}
+
+// A value for every tile. Outside the map it reads as 0 and can't be written.
+template <typename Value>
+struct TileGrid {
+    std::array<std::array<Value, kMapColumns>, kMapRows> tiles{};
+
+    Value at(int row, int column) const { return on_map(row, column) ? tiles[row][column] : 0; }
+    Value at_point(float x, float y) const { return at(row_of(y), column_of(x)); }
+    void set(int row, int column, Value value) {
+        if (on_map(row, column)) tiles[row][column] = value;
+    }
+    bool operator==(const TileGrid&) const = default;
+};
+using TileMap = TileGrid<uint8_t>;  // not 0: it is there
+
+// The name-table words of a block: top left, top right, bottom left, bottom right.
+using BlockWords = std::array<uint16_t, 4>;
+
+// The game keeps what a tile does in the two bits of its word that the video chip ignores.
+constexpr bool word_is_solid(uint16_t word) {
+    return word >= 0x8000;
+}
+constexpr bool word_breaks(uint16_t word) {
+    return word >= 0xC000;
+}
+
+struct Terrain {
+    TileMap solid;
+    TileMap breaks;          // goes when it is punched, shot or rammed
+    TileMap spikes;          // deadly to touch: spikes, stakes, lava
+    float water_line = 160;  // the y at which a boat rides
+
+    bool solid_at(float x, float y) const { return solid.at_point(x, y); }
+    bool spike_at(float x, float y) const { return spikes.at_point(x, y); }
+};
+
+}  // namespace game::arena

@@ -1,0 +1,192 @@
+// things.h: all that is in an arena besides its terrain and the fighters: items, boxes, creatures
+// and hazards. Plain data; the files of rules/ move it and those of picture/ draw it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "game/arena/fighter.h"
+#include "game/arena/terrain.h"
+
+namespace game::arena {
+
+// A thing to take, a shot, or whatever else flies about.
+struct Item {
+    enum class Kind : int32_t {
+        bracelet = 1,
+        rice_ball = 2,
+        bag = 3,
+        one_up = 4,
+        powder = 5,
+        capsule_a = 6,  // to be thrown
+        capsule_b = 7,  // the shield
+        cane = 8,
+        big_fist = 9,
+        bike = 11,  // 10 + the ride
+        zoomrig = 12,
+        boat = 13,
+        shot = 20,  // the zoomrig's
+        ring = 22,  // the bracelet's
+        debris = 23,
+        ghost = 24,
+        thrown_capsule = 25,
+        turret = 26,
+        pellet = 27,
+    };
+    static constexpr int kHighMark = 99;
+    static constexpr int kGhostLife = 1200;
+
+    Kind kind = Kind::bracelet;
+    float x = 0;
+    float y = 0;  // of a thing to take: the line under it
+    float vx = 0;
+    float vy = 0;
+    int owner = kNobody;  // debris keeps the number of its picture here
+    int life = 0;         // frames; at 0 it is removed
+    bool flag = false;    // it lies still, and only now its life runs down
+    int a = -1;           // a ghost's quarry, a capsule's kind, a turret's shots, or kHighMark
+    int b = 0;            // a ride's time and hits left; 0: a fresh one
+    int c = 0;
+
+    bool can_be_taken() const { return kind < Kind::shot; }
+    bool is_ride() const { return can_be_taken() && kind > Kind::big_fist; }
+    Ride ride() const { return static_cast<Ride>(static_cast<int>(kind) - 10); }
+    static Kind kind_of(Ride ride) { return static_cast<Kind>(static_cast<int>(ride) + 10); }
+};
+
+// The pictures of debris.
+inline constexpr int kRockDebris = 22;
+inline constexpr int kBoxDebris = 24;  // also of rides and creatures
+inline constexpr int kOtherDebris = 26;
+
+struct Box {
+    enum class Kind : int32_t { star = 0, question = 1, skull = 2 };
+
+    float x = 0;  // its middle
+    float y = 0;
+    Kind kind = Kind::star;
+};
+
+// A place in the video chip's name table.
+struct NameCell {
+    int row = 0;
+    int column = 0;
+};
+
+// A broken box that will come back.
+struct BoxReturn {
+    Box box;
+    NameCell corner;  // top left
+    int frame = 0;
+};
+
+// Where a fighter can stand and may come in.
+struct Spot {
+    float x = 0;
+    float y = 0;  // the feet
+};
+
+struct Enemy {
+    enum class Kind : int32_t { walker = 0, tough_walker = 1, bat = 2 };  // tough: can't be beaten
+
+    Kind kind = Kind::walker;
+    float x = 0;
+    float y = 0;  // the line under it
+    float vx = 0;
+    float home_y = 0;  // the middle of a bat's wave
+    float phase = 0;   // of that wave, in radians
+    int anim_time = 0;
+    int anim_frame = 0;
+    int gone = 0;            // frames until a beaten one comes back
+    int puff_frame = -1000;  // when and where it went up in a puff
+    int puff_x = 0;
+    int puff_y = 0;
+};
+
+// Lets a ghost out when it is stepped on.
+struct SkullBlock {
+    float x = 0;  // top left
+    float y = 0;
+    int cooldown = 0;
+};
+
+// The final castle's: water pours down over some columns, stands, and drains away.
+struct Shower {
+    enum class Phase : int32_t { waiting, warning, pouring, full, draining };
+
+    Phase phase = Phase::waiting;
+    int timer = 0;
+    int pour_row = 0;
+    int drain_row = 0;
+    bool sounding = false;
+    std::array<uint8_t, 2> kept_channels{};  // two of the music's, as they were before its noise
+    TileMap wet;
+    TileGrid<uint16_t> kept_words;  // what the water covers
+};
+
+struct Trapdoor {
+    enum class Phase : int32_t { shut, opening, open, closing };
+
+    Phase phase = Phase::shut;
+    int timer = 0;
+    int progress = 0;  // tile columns done
+};
+
+struct Crusher {
+    enum class Phase : int32_t { up, falling, down, rising };
+
+    int column = 0;  // of its head, in blocks
+    int row = 0;
+    Phase phase = Phase::up;
+    int timer = 0;
+};
+
+// The lowland's: a cloud drifts across and strikes downwards.
+struct Storm {
+    enum class Phase : int32_t { no_cloud, drifting, charging, striking, bolt_shown };
+
+    bool on = false;
+    float x = -40;  // the cloud's top left
+    float y = 12;
+    float vx = 0;
+    Phase phase = Phase::no_cloud;
+    int timer = 0;
+    int bolt_drawn = 0;  // tiles
+    int bolt_length = 0;
+    int strikes = 0;
+    std::array<int, 7> patterns{};  // six of the cloud, one of the bolt
+
+    bool has_cloud() const { return on && phase != Phase::no_cloud; }
+};
+
+// The dangers of one round's arena.
+struct Hazards {
+    int hazard = 0;  // the level when it is one of the two castles, else 0
+    std::vector<SkullBlock> hazard_marks;
+
+    int shower_first = -1;  // tile columns; -1: no shower
+    int shower_last = -1;
+    int shower_row = 0;  // the tile row below its heads
+    Shower shower_state;
+
+    int trap_col = -1;  // in blocks; -1: no trapdoor
+    int trap_width = 0;
+    int trap_row = 0;
+    float button_x = -1000;  // top left
+    float button_y = -1000;
+    Trapdoor trap_state;
+    std::vector<uint16_t> trap_words;  // the shut door and all below it, row by row
+    std::vector<uint8_t> trap_solid;
+
+    std::vector<Crusher> crushers;
+    std::array<BlockWords, 2> crusher_values{};        // the stem, the head
+    std::array<int, kMapColumns / 2> crusher_floor{};  // for each block column: the row it lands on
+
+    Storm storm;
+
+    bool in_water(float x, float y) const { return shower_state.wet.at_point(x, y); }
+    bool crusher_at(float x, float y) const;  // in the head of one that is on its way
+};
+
+}  // namespace game::arena
