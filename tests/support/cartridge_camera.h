@@ -1,0 +1,44 @@
+// cartridge_camera.h: where the test cartridge's camera stands, by its own variables. It knows
+// nothing of maps and matching, so the wide tracker can be held against it.
+#pragma once
+
+#include <cstdlib>
+
+#include "console/machine.h"
+#include "game_data/ram.h"
+
+class CartridgeCamera {
+  public:
+    // After every frame.
+    void watch(const sms::Machine& machine) {
+        namespace ram = game::ram;
+        const sms::FrameRecord::Line& line = machine.vdp.record.lines[96];
+        const bool was_running = running_;
+        running_ = ram::read(machine, ram::kMode) == (0x80 | ram::kPlay) && (line.regs[1] & 0x40);
+
+        // The variables are a step ahead of the picture: they give the screen, the scroll the rest.
+        const int ahead = ram::read(machine, ram::kScreenColumn) * 256 +
+                          uint16_t(-ram::read_word(machine, ram::kScrollX)) / 256;
+        x = ahead + int8_t(-line.regs[8] - ahead);
+
+        // Up and down they only tell the row that is aimed at, so the scroll is added up.
+        const int step = (line.vscroll - vscroll_ + 224 + 112) % 224 - 112;
+        const int row_y = ram::read(machine, ram::kScreenRow) * 192;
+        const bool shaft = ram::read(machine, ram::kLevel) == 1;
+        if (was_running || (shaft && std::abs(y + step - row_y) < 192)) {
+            y += step;
+        } else {
+            y = row_y;
+        }
+        vscroll_ = line.vscroll;
+    }
+
+    bool running() const { return running_; }  // a level is being played and shown
+
+    int x = 0;  // the level's pixel in the top left corner of the picture
+    int y = 0;
+
+  private:
+    bool running_ = false;
+    int vscroll_ = 0;
+};
