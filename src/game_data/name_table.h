@@ -17,8 +17,7 @@ inline constexpr uint16_t kSpritePalette = 0x0800;
 inline constexpr uint16_t kPriority = 0x1000;  // in front of the sprites
 inline constexpr uint16_t kSolid = 0x8000;
 
-enum Kind { kBag = 2, kGround = 4, kBox = 7 };
-
+// One of block::Kind (blocks.h).
 constexpr int kind(uint16_t word) {
     return word >> 13;
 }

@@ -20,7 +20,7 @@ inline constexpr uint16_t kMoney = 0xC030;  // 3 bytes BCD, lowest first
 inline constexpr uint16_t kFrameCounter = 0xC038;
 inline constexpr uint16_t kInventory = 0xC046;  // a byte for each item; not 0: the hero owns it
 inline constexpr int kInventoryItems = 10;
-inline constexpr uint16_t kBracelet = 0xC04D;  // not 0: the hero owns it
+inline constexpr uint16_t kBracelet = 0xC04D;    // not 0: the hero owns it
 inline constexpr uint16_t kZenboStone = 0xC04E;  // the same
 inline constexpr uint16_t kInvincible = 0xC054;  // 1 and 2: the hero flashes
 inline constexpr uint16_t kContinueMarker = 0xC057;
@@ -28,17 +28,17 @@ inline constexpr uint16_t kListTable = 0xC061;  // word: address of a word for e
 inline constexpr uint16_t kNoEarlyWork = 0xC066;
 inline constexpr uint16_t kGameOverCount = 0xC07F;
 inline constexpr uint16_t kLevelShape = 0xC080;
-inline constexpr uint16_t kLevelBank = 0xC081;  // of its screens
+inline constexpr uint16_t kLevelBank = 0xC081;   // of its screens
 inline constexpr uint16_t kBlockTable = 0xC087;  // word: address in bank 5
 inline constexpr uint16_t kLoader = 0xC089;      // word: the enemy loader in use
 inline constexpr uint16_t kScreenByte = 0xC08D;  // bit 7: load this screen's enemies now
 inline constexpr uint16_t kListXOffset = 0xC091;
 inline constexpr uint16_t kStoryPointer = 0xC094;  // where the ending's text has scrolled to
 inline constexpr uint16_t kLastColumn = 0xC0A0;    // of the level's screens
-inline constexpr uint16_t kRowTable = 0xC0A3;  // word: the lists of screens, row by row
+inline constexpr uint16_t kRowTable = 0xC0A3;      // word: the lists of screens, row by row
 inline constexpr uint16_t kLastRow = 0xC0A5;
 inline constexpr uint16_t kColumnTable = 0xC0A8;  // word: the same, column by column
-inline constexpr uint16_t kScrollStep = 0xC0AB;    // word: 1/256 pixels a frame
+inline constexpr uint16_t kScrollStep = 0xC0AB;   // word: 1/256 pixels a frame
 inline constexpr uint16_t kToColumn =
     0xC0AD;                                   // word: 1/256 pixels to the next tile column, 11 bits
 inline constexpr uint16_t kScrollX = 0xC0AF;  // word: 1/256 pixels
@@ -60,9 +60,9 @@ inline constexpr uint16_t kDrawPlace = 0xC204;  // word: in kNameTableCopy
 inline constexpr uint16_t kDrawWords = 0xC206;  // word: address of the name-table words
 inline constexpr uint16_t kDrawRows = 0xC208;
 inline constexpr uint16_t kDrawRowBytes = 0xC209;
-inline constexpr uint16_t kSceneStarted = 0xC215;   // of a message that is a cut scene
+inline constexpr uint16_t kSceneStarted = 0xC215;  // of a message that is a cut scene
 inline constexpr uint16_t kSceneEnded = 0xC216;
-inline constexpr uint16_t kSoundInUse = 0xC114;     // cleared to stop a sound
+inline constexpr uint16_t kSoundInUse = 0xC114;  // cleared to stop a sound
 inline constexpr uint16_t kMusicChannels =
     0xC118;  // 4 records of 32 bytes; bit 7: plays, bit 2: muted
 inline constexpr uint16_t kEffectChannels = 0xC198;  // 3 more such records
@@ -77,7 +77,13 @@ inline constexpr uint16_t kHeroState = 0xC31A;
 inline constexpr uint16_t kEnemySlots = 0xC3C0;     // the objects from the seventh on
 inline constexpr uint16_t kNameTableCopy = 0xC800;  // 28 rows of 32 words
 inline constexpr uint16_t kEndingScene = 0xD800;
-inline constexpr uint16_t kBrokenBlocks = 0xD900;  // a list of 32 bytes for each of a castle's rooms
+inline constexpr uint16_t kBrokenBlocks =
+    0xD900;  // a list of 32 bytes for each of a castle's rooms
+
+// Inside an object's record.
+inline constexpr int kObjectX = 0x0C;  // pixels on the screen
+inline constexpr int kObjectY = 0x0E;
+inline constexpr int kObjectBytes = 32;
 
 // Where the camera may go.
 enum CameraFlag : uint8_t {

@@ -16,14 +16,13 @@
 #include "game_data/ram.h"
 #include "render/builder/builder_memory.h"
 #include "render/builder/builder_switches.h"
+#include "render/builder/tile_classes.h"
 #include "render/scene/frame.h"
 #include "render/scene/options.h"
 #include "render/scene/wide_tracker.h"
 
 namespace render {
 
-// Levels with rules of their own.
-constexpr int kCastleLevel = 16;
 constexpr int kLakeLevel = 17;
 
 // The two rooms under the lake, which have no map. The numbers are those of their backdrops.
@@ -74,13 +73,8 @@ struct CastleWater {
     bool gap = false;                       // holes under water are filled too
 };
 
-struct TilePlace {
-    int column = 0;
-    int row = 0;
-};
-
 struct Walls {
-    std::span<const TilePlace> blocks;  // 2 x 2 blocks of the map, the most common first
+    std::span<const GridPoint> blocks;  // 2 x 2 blocks of the map, the most common first
     int mode = 0;                       // blocks that a ledge reaches farther than it is thick
 };
 
@@ -131,12 +125,12 @@ struct BuildContext {
     bool level_vram = false;               // they aren't: a message or the shop has its own
 
     // Setting up.
-    bool question_boxes = false;  // tiles 5 to 8 are the usual ones
-    bool backdrops = false;       // the pack has some, and the screen may show them
-    bool materials = false;       // the pack has some
+    bool backdrops = false;  // the pack has some, and the screen may show them
+    bool materials = false;  // the pack has some
     std::array<int, 4> bag_tiles{-1, -1, -1, -1};  // of the money bag's block; -1: not found
     bool blank_hold = false;                       // the picture is kept black
     ScreenColours colours{};
+    TileClasses classes{};  // by the top line's colours
     MaplessScreen mapless{};
     WaterFindings water{};
     bool level5_water = false;  // under water in level 5

@@ -7,9 +7,13 @@
 #include <cstdint>
 #include <vector>
 
+#include "render/builder/canvas/painter_memory.h"
 #include "render/builder/cells.h"
 #include "render/builder/learned_cells.h"
 #include "render/builder/learned_state.h"
+#include "render/builder/setup/castle_pools.h"
+#include "render/builder/setup/regions.h"
+#include "render/builder/setup/wall_blocks.h"
 #include "render/builder/snapshots.h"
 #include "render/builder/tile_set.h"
 
@@ -37,6 +41,10 @@ struct BuilderMemory {
     TileSet tiles;
     TileSet level_tiles;
 
+    RegionMemory regions;
+    WallMemory walls;
+    CastlePools pools;
+    PainterMemory painter;
     CanvasMarks marks;
     std::vector<int> bright_ends;
     SpriteWork sprites;

@@ -23,7 +23,6 @@ BuilderSwitches read_switches() {
     s.rewind_wings_old = env_is_set("TB_REWIND_WINGS_OLD");
     s.late_mask_old = is_on("TB_LATE_MASK_OLD");
 
-    s.qbox_old = env_is_set("TB_QBOX_OLD");
     s.qbox_debug = env_is_set("TB_QBOX_DEBUG");
     s.shop_window_old = env_is_set("TB_SHOP_WINDOW_OLD");
     s.water_debug = env_is_set("TB_WATER_DEBUG");

@@ -16,7 +16,6 @@ struct BuilderSwitches {
     bool late_mask_old = false;     // a left column that is masked on some lines only isn't noticed
 
     // Setting up.
-    bool qbox_old = false;  // the question boxes' tiles are never recognised
     bool qbox_debug = false;
     bool shop_window_old = false;  // the shop's windows are searched for
     bool water_debug = false;

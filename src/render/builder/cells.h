@@ -60,6 +60,7 @@ using CanvasMap = std::array<T, kCanvasCells>;
 constexpr uint8_t kSkyColour = 0x30;
 constexpr uint8_t kWaterColour = 0x38;
 constexpr uint8_t kTitleSkyColour = 0x2F;
-constexpr uint8_t kNightColour = 0x20;  // outside the castle
+constexpr uint8_t kNightColour = 0x20;      // outside the castle
+constexpr uint8_t kLakeNightColour = 0x01;  // dark red, at the bottom of the lake
 
 }  // namespace render

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <fstream>
 #include <sstream>
 #include <utility>
@@ -72,7 +73,12 @@ class PackReader {
         return nullptr;
     }
 
-    float read_float() { return std::bit_cast<float>(in_.u32()); }
+    // Speeds and shares end up as places in pictures, which "not a number" and infinity can't.
+    float read_float() {
+        const auto value = std::bit_cast<float>(in_.u32());
+        floats_finite_ &= std::isfinite(value);
+        return value;
+    }
 
     const char* read_material() {
         const uint32_t width = in_.u32();
@@ -144,6 +150,7 @@ class PackReader {
         }
         if (has_brightness_) backdrop.param8 = read_float();
         if (!in_.ok) return kCutShort;
+        if (!floats_finite_) return "a bad backdrop";
         for (uint32_t i = 0; i < layers; i++) {
             if (const char* wrong = read_layer(backdrop.layers.emplace_back())) return wrong;
         }
@@ -166,6 +173,7 @@ class PackReader {
             layer.extra1 = read_float();
             layer.extra2 = read_float();
         }
+        if (!floats_finite_) return "a bad backdrop layer";
         if (const char* wrong = read_pixels(uint64_t{width} * height, layer.pixels)) return wrong;
 
         const auto covers = [](uint32_t pixel) { return pixel >> 24 > 0x80; };
@@ -180,6 +188,7 @@ class PackReader {
     ByteReader in_;
     ArtPack& pack_;
     int version_ = 1;
+    bool floats_finite_ = true;
     bool has_floats_ = false;
     bool has_weather_ = false;
     bool has_brightness_ = false;

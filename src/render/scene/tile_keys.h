@@ -8,12 +8,7 @@
 
 namespace render {
 
-constexpr uint64_t kKeyStart = 0x14650FB0739D0383;
-
-// One step of the hash (FNV-1a's), which also serves other keys of the picture.
-constexpr uint64_t fold_key(uint64_t key, uint64_t value) {
-    return (key ^ value) * 0x100000001B3;
-}
+constexpr uint64_t kKeyStart = 0x14650FB0739D0383;  // of the picture's FNV-1a keys
 
 // `pattern` is a tile's 32 bytes, `palette` the 16 console colours that it is drawn with. Colours
 // that the tile doesn't use don't count.

@@ -1,11 +1,37 @@
-#include "render/builder/build_context.h"
+// The set-up phase looks at the screen and settles everything that the canvas is painted with.
+
 #include "render/builder/phases.h"
+#include "render/builder/setup/steps.h"
 
 namespace render {
 
 void set_up(BuildContext& build) {
-    const auto& lines = build.record.lines;
-    build.frame.display_on = std::any_of(lines.begin(), lines.end(), game::video::display_on);
+    learn_map_cells(build);
+    if (build.switches.qbox_debug) trace_question_boxes(build);
+    prepare_buffers(build);
+    find_bag_tiles(build);
+    settle_display(build);
+
+    count_colours(build);
+    choose_backdrop_index(build);
+    count_modes(build);  // the step before asks how long play had lasted without this frame
+    settle_backdrop_colour(build);
+    choose_clear_colour(build);
+
+    search_regions(build);
+    search_water(build);
+
+    place_camera(build);
+    find_gate(build);
+    choose_backdrops(build);
+    light_lake_room(build);
+    pan_backdrop(build);
+    place_map(build);
+    place_lightning(build);
+
+    find_walls(build);
+    find_castle_pools(build);
+    find_stale_columns(build);
 }
 
 }  // namespace render

@@ -160,7 +160,7 @@ constexpr int kLastLearnedColumn = 29;
 constexpr uint16_t kPictureBits = 0x1FFF;  // of a word; the game keeps its own marks above them
 
 bool is_bag(uint16_t word) {
-    return game::entry::kind(word) == game::entry::kBag;
+    return game::entry::kind(word) == game::block::kItem;
 }
 
 // The word that the screen shows at a place of the map, if it shows that place.

@@ -1,0 +1,53 @@
+// beyond_map.h: what the wings show where the map has nothing: its edge going on, or a wall.
+//
+// Both answer with a place in the map whose cell is to be shown. All places are map pixels.
+#pragma once
+
+#include <array>
+#include <climits>
+#include <optional>
+
+#include "base/grid.h"
+#include "render/builder/build_context.h"
+
+namespace render {
+
+// Left and right of the map its outermost block repeats, where that looks natural: ground goes on,
+// half a tree doesn't.
+std::optional<GridPoint> map_edge_walk(const BuildContext& build, GridPoint point);
+
+// The columns that the player is held to: a shaft or a room. Walls stand outside.
+struct WalledRange {
+    int left = 0;
+    int right = 0;
+    bool operator==(const WalledRange&) const = default;
+};
+
+// Good for one build.
+class WallWalker {
+  public:
+    static constexpr int kEndless = INT_MAX;
+
+    explicit WallWalker(const BuildContext& build) : build_(build) {}
+
+    // How many pixels the wall reaches out from the range, on the side and at the height of
+    // `point`.
+    int reach(WalledRange range, GridPoint point);
+
+    std::optional<GridPoint> wall_run(WalledRange range, GridPoint point);
+
+  private:
+    struct Column {
+        WalledRange range;
+        int block_row = INT_MIN;
+        int reach = 0;
+    };
+
+    bool is_wall(int column, int block_row) const;
+    int measure(int column, int block_row) const;
+
+    const BuildContext& build_;
+    std::array<Column, 2> wall_column_cache_{};  // the last answer on each side
+};
+
+}  // namespace render

@@ -1,0 +1,278 @@
+#include "render/builder/canvas/painter.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+#include "game_data/levels.h"
+
+namespace render {
+
+namespace {
+
+namespace entry = game::entry;
+namespace ram = game::ram;
+
+constexpr int kWaveLines = 8;  // from the water line down, where sky and water mix
+
+const ArtPack::Layer* first_layer(const ArtPack::Backdrop* record) {
+    return record && !record->layers.empty() ? &record->layers[0] : nullptr;
+}
+
+PictureRules picture_rules(const BuildContext& build) {
+    if (!build.pack) return {};
+    const ArtPack& pack = *build.pack;
+    const Frame& frame = build.frame;
+    const bool over_level = build.mode == ram::kMessage || build.mode == ram::kReturn;
+    const bool has_sky = build.backdrops && !pack.flagged_backdrop(kSkyColour, build.level);
+    return {.pack = &pack,
+            .message_box = over_level && !build.switches.box_old,
+            .has_backdrop = frame.backdrop || frame.backdrop_b,
+            .has_water_line = frame.water_y != kNoRow,
+            .split = frame.backdrop_b && !frame.backdrop_blend,
+            .band_low = build.band.low,
+            .band_high = build.band.high,
+            .water_layer = first_layer(pack.backdrop(kWaterColour, build.level)),
+            .sky_layer = has_sky ? first_layer(pack.backdrop(kSkyColour, build.level)) : nullptr,
+            .pool_layer = build.castle.layer};
+}
+
+// The console's own tiles are quicker painted than looked up, and strips keep no finer pixels.
+bool uses_cache(const BuildContext& build) {
+    return build.pack && build.pack->scale == 1 && !build.mapless.shop_window &&
+           !build.switches.no_put_cache;
+}
+
+bool only_markers(const ArtPack& pack, const ArtPack::Entry& art) {
+    const auto is_marker = [](uint32_t pixel) { return pixel == kMarkerPixel; };
+    return art.pixels &&
+           std::all_of(art.pixels, art.pixels + 64 * pack.scale * pack.scale, is_marker);
+}
+
+// Calls `use` with the strip's x and the canvas column of the run's cells that are in `mask`.
+template <class Use>
+void for_cells(unsigned mask, int column, const TileRun& run, Use use) {
+    for (mask = mask >> run.tile_x & ((1u << run.count) - 1); mask != 0; mask &= mask - 1) {
+        const int i = std::countr_zero(mask);
+        use(run.tile_x + i, column + i);
+    }
+}
+
+}  // namespace
+
+Painter::Painter(BuildContext& build)
+    : build_(build),
+      memory_(build.memory.painter),
+      rules_(picture_rules(build)),
+      cache_on_(uses_cache(build)),
+      room_colours_(build) {
+    if (cache_on_) memory_.put_cache.begin(rules_, build.view_end() - build.view_begin());
+}
+
+void Painter::start_row(int row, const game::video::Line& registers) {
+    row_ = row;
+    row_facts_ = 0;
+    if (rules_.has_water_line) {
+        if (line() >= build_.frame.water_y) row_facts_ |= StripPlace::kUnderWater;
+        if (line() < build_.frame.water_y + kWaveLines) row_facts_ |= StripPlace::kAboveDeep;
+    }
+    if (!palette_line_ || palette_line_->cram != registers.cram) load_palette(registers);
+}
+
+void Painter::load_palette(const game::video::Line& registers) {
+    palette_line_ = &registers;
+    for (int i = 0; i < int(palette_.colours.size()); i++) {
+        palette_.colours[i] = game::video::colour(registers, i);
+        palette_.rgb[i] = build_.rgb(palette_.colours[i]);
+    }
+    palette_.backdrop_colour = palette_.colours[build_.colours.backdrop_index];
+    palette_.id = memory_.line_palettes.id_of(registers, build_.line0, palette_.backdrop_colour);
+    backdrop_indexes_ = indexes_of_colour(registers, palette_.backdrop_colour);
+
+    // Much of the water's colour on a screen without a water line is a lake all the same. No other
+    // colour is opened like that: it would eat dark trees and red ground.
+    constexpr IndexSet kFirstOfPalettes = 0x00010001;
+    const bool may_be_lake = build_.backdrops && !rules_.has_water_line &&
+                             build_.level != game::level::kFinale &&
+                             build_.colours.backdrop_colour != kWaterColour &&
+                             !build_.pack->flagged_backdrop(kWaterColour, build_.level);
+    const IndexSet water = indexes_of_colour(registers, kWaterColour) & ~kFirstOfPalettes;
+    open_indexes_ = may_be_lake ? water & build_.colours.major : 0;
+}
+
+void Painter::fill(int column, int count, uint32_t value) {
+    std::fill_n(build_.frame.canvas.begin() + at(column), count, value);
+}
+
+void Painter::tile_row_run(int column, const TileRun& run) {
+    const bool kept_tiles = run.from_map && build_.level_vram;
+    const DecodedTile& tile = (kept_tiles ? build_.level_tiles : build_.tiles)->of(run.entry);
+    if (run.learned && *run.learned != tile.pattern) {
+        RecalledTile& recalled = memory_.recalled[size_t(run.x >> 3) % memory_.recalled.size()];
+        if (recalled.tile.pattern != *run.learned) recalled.tile.decode(run.learned->data());
+        if (!rules_.pack) return paint_plain(column, run, recalled.tile);
+        ArtMemo& memo = recalled.art[entry::look(run.entry) % 2];
+        return paint_with_pack(column, run, recalled.tile, memo, false);
+    }
+    if (!rules_.pack) return paint_plain(column, run, tile);
+    ArtMemo& memo = (kept_tiles ? memory_.level_art : memory_.art)[entry::look(run.entry)];
+    paint_with_pack(column, run, tile, memo, cache_on_);
+}
+
+void Painter::paint_plain(int column, const TileRun& run, const DecodedTile& tile) {
+    const uint32_t scene = scene_flags(run.entry);
+    const uint32_t front = run.entry & entry::kPriority ? uint32_t{kCellFront} : 0;
+    uint32_t* cells = &cell(column);
+    for (int i = 0; i < run.count; i++) {
+        const int index = tile.index_at(run.entry, run.tile_x + i, run.tile_y);
+        const uint32_t flags = backdrop_indexes_ >> index & 1 ? kOpenCell : scene;
+        cells[i] = make_cell(index & 15 ? flags | front : flags, palette_.rgb[index]);
+    }
+}
+
+void Painter::paint_with_pack(int column, const TileRun& run, const DecodedTile& tile,
+                              ArtMemo& memo, bool may_keep) {
+    const StripPlace place = place_of(column, run, tile);
+    const TileArt& art = art_for(run.entry, tile, memo);
+    PutCache::Record fresh;
+    PutCache::Record& record = may_keep ? memory_.put_cache.record_for(place) : fresh;
+    const PutCache::Key key{memory_.put_cache.stamp(), palette_.id, tile.version, place};
+    if (record.key != key) record = {key, paint_strip(rules_, palette_, place, tile, art)};
+
+    const Strip& strip = record.strip;
+    if (run.count == int(strip.cells.size())) {
+        std::copy(strip.cells.begin(), strip.cells.end(), &cell(column));
+    } else {
+        std::copy_n(&strip.cells[run.tile_x], run.count, &cell(column));
+    }
+    if (strip.water | strip.sky_layer) lay_marks(column, run, strip, tile);
+    if (art.entry.material || build_.frame.scale > 1)
+        lay_details(column, run, strip, place, tile, art);
+}
+
+StripPlace Painter::place_of(int column, const TileRun& run, const DecodedTile& tile) {
+    const auto values_of = [&](IndexSet indexes) {
+        return uint16_t(indexes >> entry::palette_start(run.entry) & tile.values);
+    };
+    StripPlace place{.x = run.x - run.tile_x, .y = run.y, .entry = run.entry};
+    place.row = uint8_t(run.tile_y);
+    place.facts = row_facts_ | facts_of_level(run, tile);
+    if (open_indexes_) place.open_values = values_of(open_indexes_at(run.y));
+    if (row_facts_ & StripPlace::kAboveDeep) place.top_values = values_of(build_.colours.top_row);
+    if (!build_.located) place.not_sky = not_sky_bits(column, run);
+    return place;
+}
+
+uint8_t Painter::facts_of_level(const TileRun& run, const DecodedTile& tile) {
+    uint8_t facts = 0;
+    if (run.from_map) facts |= StripPlace::kFromMap;
+    if (run.from_map && build_.level_vram) facts |= StripPlace::kLevelTileSet;
+    if (rules_.pool_layer) {
+        const CastlePools::Depth depth = build_.memory.pools.at(run.x >> 3, run.y >> 3);
+        const bool filled =
+            depth.hole && build_.castle.gap && build_.classes.all_backdrop(tile, run.entry);
+        if (depth.top_row >= 0) facts |= filled ? StripPlace::kPoolHole : StripPlace::kInPool;
+    }
+    if (build_.room_colours_in_bands && rules_.band_low >= 0) {
+        const ColourSet sky = room_colours_.of(Room::around(run.x, run.y)).filling;
+        if (!(sky & colour_bit(rules_.band_low))) facts |= StripPlace::kLowClosed;
+        if (!(sky & colour_bit(rules_.band_high))) facts |= StripPlace::kHighClosed;
+    }
+    return facts;
+}
+
+IndexSet Painter::open_indexes_at(int y) {
+    IndexSet begun = 0;
+    for (IndexSet left = open_indexes_; left != 0; left &= left - 1) {
+        const int index = std::countr_zero(left);
+        if (build_.water.band_tops[index] <= y) begun |= IndexSet{1} << index;
+    }
+    return begun;
+}
+
+uint32_t Painter::not_sky_bits(int column, const TileRun& run) const {
+    if (build_.mapless.shop_window && line() >= build_.mapless.window_line) return 0xFF;
+    const auto mask = build_.water.mask_b.empty() ? build_.water.mask_a : build_.water.mask_b;
+    const int screen_x = column - kScreenX;
+    if (mask.empty() || !on_screen() || screen_x < 0 || screen_x >= kScreenWidth) return 0;
+    uint32_t bits = 0;
+    for (int i = 0; i < run.count; i++)
+        bits |= uint32_t{mask[line() * kScreenWidth + screen_x + i]} << (run.tile_x + i);
+    return bits;
+}
+
+const TileArt& Painter::art_for(uint16_t word, const DecodedTile& tile, ArtMemo& memo) const {
+    if (memo.palette == palette_.id && memo.pattern_version == tile.version) return memo.art;
+    const ArtPack& pack = *rules_.pack;
+    const ArtPack::Entry art =
+        pack.find(tile.pattern.data(), &palette_.colours[entry::palette_start(word)]);
+    const bool plant =
+        build_.pack_tiles && build_.classes.sky_tile_test(tile, word & ~entry::kSolid);
+    memo = {palette_.id, tile.version, {art, only_markers(pack, art), plant}};
+    return memo.art;
+}
+
+uint32_t Painter::layer_pixel(const ArtPack::Layer& layer, int column, int top) const {
+    const auto y = std::clamp<int64_t>(int64_t{row_} - top - layer.y, 0, layer.height - 1);
+    return layer.pixels[size_t(y * layer.width + column % layer.width)];
+}
+
+// Marks the water, and colours the cells that show a layer.
+void Painter::lay_marks(int column, const TileRun& run, const Strip& strip,
+                        const DecodedTile& tile) {
+    const auto show = [&](const ArtPack::Layer* layer, int to, int top) {
+        cell(to) = recoloured(cell(to), layer_pixel(*layer, to, top));
+    };
+    for_cells(strip.water, column, run, [&](int, int to) { build_.marks.water_mask[at(to)] = 1; });
+    for_cells(strip.sky_layer, column, run,
+              [&](int, int to) { show(rules_.sky_layer, to, kScreenY); });
+    for_cells(strip.water_layer, column, run, [&](int x, int to) {
+        const int band_top = build_.water.band_tops[tile.index_at(run.entry, x, run.tile_y)];
+        show(rules_.water_layer, to,
+             rules_.has_water_line ? build_.frame.water_y : band_top - build_.tracker.cam_y);
+    });
+    if (!strip.pool_layer) return;
+    const int depth = run.y - build_.memory.pools.at(run.x >> 3, run.y >> 3).top_row * kTileSize;
+    for_cells(strip.pool_layer, column, run,
+              [&](int, int to) { show(rules_.pool_layer, to, row_ - depth); });
+}
+
+// What the pack's art leaves beside the canvas: the colours that a material hides, finer pixels.
+void Painter::lay_details(int column, const TileRun& run, const Strip& strip,
+                          const StripPlace& place, const DecodedTile& tile, const TileArt& art) {
+    CanvasMarks& marks = build_.marks;
+    const int scale = build_.frame.scale;
+    std::fill_n(&marks.hi_written[at(column)], run.count, 0);  // water may be filled over a tile
+    for_cells(strip.from_art, column, run, [&](int x, int to) {
+        const int index = tile.index_at(run.entry, x, run.tile_y);
+        if (art.entry.material && art.entry.material->randomised) {
+            marks.material_mask[at(to)] = 1;
+            marks.material_colour[at(to)] = console_rgb(palette_.colours[index]);
+        }
+        if (scale == 1) return;
+        marks.hi_written[at(to)] = 1;
+        for (int i = 0; i < scale * scale; i++) {
+            const uint32_t pixel = art_pixel(*rules_.pack, art, place, x, i % scale, i / scale);
+            const bool cut_out = pixel == kMarkerPixel && rules_.has_backdrop;
+            const uint32_t rgb = is_opaque(pixel) ? rgb_of(pixel) : palette_.rgb[index];
+            texel(to, i % scale, i / scale) = cut_out ? rgb : kOpaqueTexel | rgb;
+        }
+    });
+}
+
+void Painter::hi_fill(int column, int count) {
+    const int scale = build_.frame.scale;
+    if (scale == 1) return;
+    for (int to = column; to < column + count; to++) {
+        if (std::exchange(build_.marks.hi_written[at(to)], 1)) continue;
+        for (int i = 0; i < scale * scale; i++)
+            texel(to, i % scale, i / scale) = kOpaqueTexel | cell(to);
+    }
+}
+
+uint32_t& Painter::texel(int column, int dx, int dy) {
+    const int scale = build_.frame.scale;
+    return build_.frame.hi_canvas[size_t((row_ * scale + dy) * kCanvasWidth + column) * scale + dx];
+}
+
+}  // namespace render

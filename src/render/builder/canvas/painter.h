@@ -1,0 +1,79 @@
+// painter.h: lays tile rows and fills onto one row of the canvas after the other.
+//
+// It knows how a name-table word looks, in the console's colours or an art pack's (strip.h). Which
+// word goes where is the business of compose.cpp and wings.cpp. Columns are the canvas's.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "render/builder/build_context.h"
+#include "render/builder/canvas/room_colours.h"
+#include "render/builder/canvas/strip.h"
+
+namespace render {
+
+// Up to eight cells side by side that show one row of one tile.
+struct TileRun {
+    uint16_t entry = 0;
+    int count = 0;
+    int tile_x = 0;  // of the first cell, inside the tile
+    int tile_y = 0;
+    int x = 0;  // of the first cell, in the map or else the name table
+    int y = 0;
+    bool from_map = false;
+    const Pattern* learned = nullptr;  // shown in place of the tile's present picture
+};
+
+class Painter {
+  public:
+    explicit Painter(BuildContext& build);
+
+    void start_row(int row, const game::video::Line& line);
+
+    int row() const { return row_; }
+    int line() const { return row_ - kScreenY; }
+    bool on_screen() const { return line() >= 0 && line() < kScreenHeight; }
+    uint32_t& cell(int column) { return build_.frame.canvas[at(column)]; }
+    int at(int column) const { return canvas_index(column, row_); }
+    RoomColours& room_colours() { return room_colours_; }
+
+    void tile_row_run(int column, const TileRun& run);
+    void fill(int column, int count, uint32_t cell);
+
+    // A backdrop layer's colour for a cell of this row, when its line 0 lies at canvas row `top`.
+    uint32_t layer_pixel(const ArtPack::Layer& layer, int column, int top) const;
+
+    // Gives cells that have no finer picture their squares in the double-size canvas.
+    void hi_fill(int column, int count);
+
+  private:
+    void load_palette(const game::video::Line& line);
+    void paint_plain(int column, const TileRun& run, const DecodedTile& tile);
+    void paint_with_pack(int column, const TileRun& run, const DecodedTile& tile, ArtMemo& memo,
+                         bool may_keep);
+    StripPlace place_of(int column, const TileRun& run, const DecodedTile& tile);
+    uint8_t facts_of_level(const TileRun& run, const DecodedTile& tile);
+    uint32_t not_sky_bits(int column, const TileRun& run) const;
+    IndexSet open_indexes_at(int y);
+    const TileArt& art_for(uint16_t entry, const DecodedTile& tile, ArtMemo& memo) const;
+    void lay_marks(int column, const TileRun& run, const Strip& strip, const DecodedTile& tile);
+    void lay_details(int column, const TileRun& run, const Strip& strip, const StripPlace& place,
+                     const DecodedTile& tile, const TileArt& art);
+    uint32_t& texel(int column, int dx, int dy);
+
+    BuildContext& build_;
+    PainterMemory& memory_;
+    const PictureRules rules_;
+    const bool cache_on_;
+    RoomColours room_colours_;
+
+    int row_ = 0;
+    uint8_t row_facts_ = 0;
+    const game::video::Line* palette_line_ = nullptr;
+    LinePalette palette_;
+    IndexSet backdrop_indexes_ = 0;
+    IndexSet open_indexes_ = 0;  // may be water although there is no water line
+};
+
+}  // namespace render

@@ -1,0 +1,33 @@
+// painter_memory.h: what the painter keeps between pictures so as not to work it out again.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "render/builder/canvas/put_cache.h"
+#include "render/builder/canvas/strip.h"
+
+namespace render {
+
+// Finding a tile in the pack means hashing it.
+struct ArtMemo {
+    uint32_t palette = 0;  // 0: empty
+    uint32_t pattern_version = 0;
+    TileArt art;
+};
+
+// A picture that a cell of the map had, and that the video memory has no longer.
+struct RecalledTile {
+    DecodedTile tile;
+    std::array<ArtMemo, 2> art;  // for each half of the palette
+};
+
+struct PainterMemory {
+    PutCache put_cache;
+    LinePalettes line_palettes;
+    std::array<ArtMemo, game::entry::kLooks> art;
+    std::array<ArtMemo, game::entry::kLooks> level_art;  // for the level's kept tiles
+    std::array<RecalledTile, 128> recalled;              // by tile column, more than the canvas has
+};
+
+}  // namespace render

@@ -1,0 +1,157 @@
+// Which of the pack's backdrops does the picture show? One for the screen's backdrop colour, or a
+// pair: above and below the water line, or one for each of two colours.
+
+#include <utility>
+
+#include "game_data/levels.h"
+#include "render/builder/setup/steps.h"
+
+namespace render {
+
+namespace {
+
+namespace ram = game::ram;
+using Backdrop = ArtPack::Backdrop;
+
+// Screens that are no levels keep their backdrops under level numbers that the game doesn't use.
+constexpr int kTabletLevel = 32;
+constexpr int kLakeNightLevel = 33;
+
+constexpr int kCrashLevel = 5;  // a flight that may end in the water
+constexpr int kCaveShopLevel = 8;
+constexpr uint8_t kCaveColour = 0x04;
+
+bool has_layers(const Backdrop* record) {
+    return record && !record->layers.empty();
+}
+
+// The crash level's own water is seen from above. Under it, any level's serves better.
+const Backdrop* seen_from_below(const BuildContext& build, const Backdrop* record) {
+    if (!build.level5_water || !record || record->colour != kWaterColour) return record;
+    const Backdrop* common = build.pack->backdrop(kWaterColour, 0);
+    return has_layers(common) ? common : record;
+}
+
+const Backdrop* lake_backdrop(BuildContext& build) {
+    if (build.mapless.lake_night)
+        return build.pack->backdrop_of_level(kLakeNightColour, kLakeNightLevel);
+    if (build.level != kLakeLevel || build.colours.backdrop_colour != kLakeNightColour)
+        return nullptr;
+    const LakeRoom room =
+        lake_room_by_colours(build, build.colours.counts[build.colours.backdrop_index]);
+    if (room == LakeRoom::kNone) return nullptr;
+    const Backdrop* record = build.pack->backdrop_of_level(kLakeNightColour, int(room));
+    build.frame.lake_backdrop = record != nullptr;
+    return record;
+}
+
+bool shows_no_backdrop(const BuildContext& build) {
+    const bool title_sky_in_play =
+        build.colours.backdrop_colour == kTitleSkyColour && !build.title_mode();
+    return title_sky_in_play || (build.mode == ram::kLevelLeft && !build.located) ||
+           build.level_starting();
+}
+
+const Backdrop* single_backdrop(BuildContext& build) {
+    const ArtPack& pack = *build.pack;
+    const uint8_t colour = build.colours.backdrop_colour;
+    const Backdrop* record = nullptr;
+    const auto prefer = [&](const Backdrop* better) { record = better ? better : record; };
+    if (build.frame.display_on) {
+        record = seen_from_below(build, pack.backdrop(colour, build.level));
+        prefer(lake_backdrop(build));
+    }
+    if (build.mapless.shop_window && build.level == kCaveShopLevel)
+        prefer(pack.backdrop(kCaveColour, kCaveShopLevel));
+    if (build.title_palette) {
+        const bool in_sky = build.frame.display_on && colour == kSkyColour;
+        return in_sky ? pack.backdrop_of_level(kSkyColour, kTabletLevel) : nullptr;
+    }
+    return shows_no_backdrop(build) ? nullptr : record;
+}
+
+void split_at_water_line(BuildContext& build) {
+    const bool dives = build.level == game::level::kShaft || build.level == game::level::kBoat ||
+                       build.level == kLakeLevel;
+    if (!dives || build.frame.water_y == kNoRow) return;
+    const Backdrop* sky = build.pack->backdrop(kSkyColour, build.level);
+    const Backdrop* water = build.pack->backdrop(kWaterColour, build.level);
+    if (!has_layers(sky) || !has_layers(water)) return;
+    build.frame.backdrop_a = sky;
+    build.frame.backdrop_b = water;
+}
+
+// A backdrop and the screen's colour that it shows through.
+struct Banded {
+    int colour = -1;
+    const Backdrop* record = nullptr;
+};
+
+void split_by_colour(BuildContext& build, Banded low, Banded high) {
+    if (low.colour > high.colour) std::swap(low, high);
+    build.band = {low.colour, high.colour};
+    build.frame.backdrop_a = low.record;
+    build.frame.backdrop_b = high.record;
+    build.frame.backdrop_blend = 1;
+}
+
+// A cut scene may open a view of the sky, unless the pack marks the level's blue as no sky.
+bool cut_scene_shows_sky(const BuildContext& build) {
+    return build.cut_scene && !build.pack->flagged_backdrop(kSkyColour, build.level);
+}
+
+bool makes_a_band(const BuildContext& build, const Backdrop* record) {
+    if (!has_layers(record)) return false;
+    const bool of_castle = record->colour == kNightColour || record->colour == kWaterColour;
+    return record->level == build.level || (build.level == game::level::kFinale && of_castle) ||
+           (record->colour == kSkyColour && cut_scene_shows_sky(build));
+}
+
+void split_into_bands(BuildContext& build) {
+    Banded first;
+    for (int i = 0; i < 16; i++) {
+        const int colour = game::video::colour(build.line0, i);
+        const Backdrop* record = build.pack->backdrop(colour, build.level);
+        if (colour == first.colour || !makes_a_band(build, record)) continue;
+        const Banded found{colour, seen_from_below(build, record)};
+        if (first.record) return split_by_colour(build, first, found);
+        first = found;
+    }
+}
+
+void add_sky_of_cut_scene(BuildContext& build) {
+    const uint8_t colour = build.colours.backdrop_colour;
+    if (!build.frame.backdrop || colour == kSkyColour || !cut_scene_shows_sky(build)) return;
+    constexpr IndexSet kBackgroundPalette = 0xFFFF;
+    if (!(indexes_of_colour(build.line0, kSkyColour) & kBackgroundPalette)) return;
+    const Backdrop* sky = build.pack->backdrop(kSkyColour, build.level);
+    if (has_layers(sky) && sky != build.frame.backdrop)
+        split_by_colour(build, {colour, build.frame.backdrop}, {kSkyColour, sky});
+}
+
+void choose_pair(BuildContext& build) {
+    if (build.located) split_at_water_line(build);
+    if (build.located && !build.frame.backdrop_b) split_into_bands(build);
+    add_sky_of_cut_scene(build);
+}
+
+}  // namespace
+
+void choose_backdrops(BuildContext& build) {
+    Frame& frame = build.frame;
+    frame.backdrop = frame.backdrop_a = frame.backdrop_b = nullptr;
+    frame.backdrop_blend = frame.lake_backdrop = 0;
+    const bool scene_runs = build.ram(ram::kSceneStarted) != 0 && build.ram(ram::kSceneEnded) == 0;
+    build.cut_scene = build.mode == ram::kReturn || (build.mode == ram::kMessage && scene_runs);
+    build.level5_water = build.pack && !build.switches.crashwater_old && frame.display_on &&
+                         build.located && build.level == kCrashLevel &&
+                         build.colours.backdrop_colour == kWaterColour;
+    if (build.pack) frame.backdrop = single_backdrop(build);
+    if (build.pack && frame.display_on) choose_pair(build);
+
+    // A king's robe has the colour of the next room's sky.
+    const bool bands = frame.backdrop_blend && !build.cut_scene && !build.switches.king_robe_old;
+    build.room_colours_in_bands = build.located && (build.tracker.single || bands);
+}
+
+}  // namespace render

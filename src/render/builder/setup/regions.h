@@ -1,0 +1,39 @@
+// regions.h: the last search for patches that have the sky's colour and yet are no sky.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "render/builder/tile_set.h"
+#include "render/scene/frame.h"
+
+namespace render {
+
+// A search visits every pixel several times, and its screens stand still for long.
+struct RegionMemo {
+    // All that the background depends on.
+    struct Key {
+        Vram vram{};
+        std::array<uint8_t, 32> cram{};
+        uint8_t colour = 0;
+        std::array<std::array<uint8_t, 3>, kScreenHeight> lines{};  // table and both scrolls
+        bool operator==(const Key&) const = default;
+    };
+
+    Key key;
+    std::vector<uint8_t> mask_a;  // empty: nothing was searched yet
+    std::vector<uint8_t> mask_b;
+};
+
+struct RegionMemory {
+    RegionMemo title;
+    RegionMemo shop;
+
+    // Working space.
+    std::vector<uint8_t> colours;
+    std::vector<uint8_t> visited;
+    std::vector<int> region;
+};
+
+}  // namespace render

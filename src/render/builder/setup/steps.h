@@ -1,0 +1,75 @@
+// steps.h: the steps of the set-up phase, by file. setup.cpp has their order.
+#pragma once
+
+#include <cstdint>
+
+#include "render/builder/build_context.h"
+
+namespace render {
+
+// screen.cpp
+void learn_map_cells(BuildContext& build);
+void prepare_buffers(BuildContext& build);
+void find_bag_tiles(BuildContext& build);
+void settle_display(BuildContext& build);
+void count_modes(BuildContext& build);
+
+// backdrop_colour.cpp
+void count_colours(BuildContext& build);
+void choose_backdrop_index(BuildContext& build);
+void settle_backdrop_colour(BuildContext& build);
+void choose_clear_colour(BuildContext& build);
+
+// regions.cpp, water.cpp
+void search_regions(BuildContext& build);
+void search_water(BuildContext& build);
+
+// camera.cpp
+void place_camera(BuildContext& build);
+void find_gate(BuildContext& build);
+void pan_backdrop(BuildContext& build);
+void place_map(BuildContext& build);
+
+// backdrops.cpp, lake_rooms.cpp, lightning.cpp
+void choose_backdrops(BuildContext& build);
+void light_lake_room(BuildContext& build);
+void place_lightning(BuildContext& build);
+
+// wall_blocks.cpp, castle_pools.cpp, stale_columns.cpp
+void find_walls(BuildContext& build);
+void find_castle_pools(BuildContext& build);
+void find_stale_columns(BuildContext& build);
+
+// diagnostics.cpp
+void trace_map(const LevelMap& map);
+void trace_question_boxes(const BuildContext& build);
+void trace_water(const BuildContext& build);
+void trace_camera(const BuildContext& build);
+
+// The name-table row that a screen line shows, unscrolled.
+class ShownRow {
+  public:
+    ShownRow(const BuildContext& build, int line)
+        : vram_(build.vram->data()),
+          tiles_(*build.tiles),
+          table_(game::video::table_address(build.record.lines[line])),
+          y_((line + build.record.lines[line].vscroll) % game::video::kTableHeight) {}
+
+    uint16_t word(int column) const { return game::video::word_at(vram_, table_, column, y_ / 8); }
+
+    int index_at(int column, int x) const { return tiles_.index_at(word(column), x, y_ % 8); }
+
+  private:
+    const uint8_t* vram_;
+    const TileSet& tiles_;
+    int table_;
+    int y_;
+};
+
+// Samples of the screen that have a console colour.
+int samples_of_colour(const BuildContext& build, uint8_t colour);
+
+// Which room under the lake the screen's colours speak for, against `dark` samples of its night.
+LakeRoom lake_room_by_colours(const BuildContext& build, int dark);
+
+}  // namespace render

@@ -1,0 +1,40 @@
+// wide_play.h: the test cartridge, played by a script, with a scene builder watching.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "console/machine.h"
+#include "render/builder/builder.h"
+#include "support/pad_script.h"
+#include "support/picture.h"
+
+// A builder and its last two pictures.
+struct Watcher {
+    explicit Watcher(const render::BuilderSwitches& switches = {}) : builder(switches) {}
+
+    const render::Frame& build(const sms::Machine& machine);
+
+    render::Builder builder;
+    render::Options options;
+    std::unique_ptr<render::Frame> frame = std::make_unique<render::Frame>();
+    std::unique_ptr<render::Frame> previous = std::make_unique<render::Frame>();
+};
+
+struct WidePlay : Watcher {
+    explicit WidePlay(const std::string& script_text);
+
+    // Runs one frame and builds its picture.
+    const render::Frame& next();
+    // Runs until `frames` frames have passed since the reset, without pictures.
+    void skip_to(uint64_t frames);
+
+    std::unique_ptr<sms::Machine> machine = std::make_unique<sms::Machine>();
+    PadScript script;
+};
+
+// A script that starts a level with the hero invincible. It runs from cartridge_scripts::kPlaying.
+std::string script_for_level(int level);
+
+// The canvas in its own colours, and below it each cell's flag byte in false ones.
+Picture canvas_picture(const render::Frame& frame);
