@@ -182,23 +182,21 @@ void open_hall_door(BuildContext& build) {
     constexpr int kHighestDoor = 10;
     const ArtPack::Layer* beyond = wall_of(build, LakeRoom::kGolden);
     if (!beyond) return;
-    TilePlace first{kScreenTileColumns, kScreenTileRows};
-    TilePlace last{-1, -1};
+    GridPoint first{kScreenTileColumns, kScreenTileRows};
+    GridPoint last{-1, -1};
     for (int row = 0; row < kScreenTileRows; row++) {
         for (int column = 1; column < kScreenTileColumns; column++) {
             if (!is_all_sky(build, column, row)) continue;
-            first = {std::min(first.column, column), std::min(first.row, row)};
-            last = {std::max(last.column, column), row};
+            first = {std::min(first.x, column), std::min(first.y, row)};
+            last = {std::max(last.x, column), row};
         }
     }
-    if (last.row < 0 || last.column - first.column >= kWidestDoor ||
-        last.row - first.row >= kHighestDoor)
-        return;
+    if (last.y < 0 || last.x - first.x >= kWidestDoor || last.y - first.y >= kHighestDoor) return;
 
     constexpr int kArch = kTileSize - 1;  // the opening goes on into the tiles around it
-    const int right = std::min((last.column + 1) * kTileSize + kArch, kScreenWidth);
-    for (int y = std::max(first.row * kTileSize - kArch, 0); y < (last.row + 1) * kTileSize; y++) {
-        for (int x = std::max(first.column * kTileSize - kArch, kTileSize); x < right; x++) {
+    const int right = std::min((last.x + 1) * kTileSize + kArch, kScreenWidth);
+    for (int y = std::max(first.y * kTileSize - kArch, 0); y < (last.y + 1) * kTileSize; y++) {
+        for (int x = std::max(first.x * kTileSize - kArch, kTileSize); x < right; x++) {
             if (shows_sky_colour(build, x, y)) recolour(build, x, y, layer_pixel(*beyond, x, y));
         }
     }
