@@ -1,0 +1,245 @@
+// A run in the game object, and its fixes in play.
+
+#include <gmock/gmock.h>
+
+#include "game/playing.h"
+#include "game/runs/level/level_data.h"
+#include "game/runs/play_fixes.h"
+#include "support/temp_folder.h"
+#include "translated/patches.h"
+
+namespace game {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr uint32_t kSeed = 1;
+constexpr uint8_t kLevelRuns = 0x80 | ram::kPlay;
+
+class Runs : public testing::Test {
+  protected:
+    Runs() {
+        game->build_pictures = false;
+        game->machine.no_video = true;
+    }
+    ~Runs() override { game->end_run(); }
+
+    uint8_t& at(uint16_t address) { return ram::at(game->machine, address); }
+    bool unedited() const { return game->machine.rom == game->rom_copy; }
+
+    // Presses the button on the title and on the map.
+    void play_until(uint8_t mode) {
+        for (int frame = 0; frame < 2000; frame++) {
+            game->frame(frame % 20 < 3 ? kButton1 : 0, 0, false);
+            if (at(ram::kMode) == mode) return;
+        }
+        ADD_FAILURE() << "the game never came to mode " << int{mode};
+    }
+    void play(int frames) {
+        for (int i = 0; i < frames; i++) game->frame(0, 0, false);
+    }
+    void begin(const RunOptions& options = {}) {
+        game->start_run(kSeed, false, options);
+        play_until(kLevelRuns);
+    }
+    void finish_level() {
+        at(ram::kMode) = ram::kLevelLeft;
+        play_until(kLevelRuns);
+    }
+
+    std::unique_ptr<Game> game = new_game(true);
+};
+
+TEST_F(Runs, GoFromStageToStageWithTheNextMadeOnAThread) {
+    begin({.stages = 2, .lives = 12});
+    EXPECT_EQ(game->run.stage, 0);
+    EXPECT_EQ(at(ram::kLevel), solvane::run_level({kSeed}, 0));
+    EXPECT_EQ(at(ram::kLives), 9);
+    EXPECT_TRUE(game->machine.rom == Game::make_run_stage(game->rom_copy, kSeed, 0, 2)->image);
+    EXPECT_TRUE(game->ahead.valid());
+
+    const int cuts = game->scene_cuts;
+    at(ram::kMode) = ram::kLevelStart;
+    at(ram::kLives) = 4;
+    play_until(kLevelRuns);
+    EXPECT_EQ(game->scene_cuts, cuts) << "the same level again is the same stage";
+
+    finish_level();
+    EXPECT_EQ(game->run.stage, 1);
+    EXPECT_EQ(at(ram::kLives), 4);
+    EXPECT_EQ(game->scene_cuts, cuts + 1);
+    EXPECT_LT(game->rewind_history.size(), 400u);
+    while (game->rewind_step(4)) ASSERT_EQ(game->run.stage, 1) << "no rewind into the stage before";
+
+    play_until(kLevelRuns);
+    finish_level();
+    EXPECT_EQ(at(ram::kLevel), level::kFinale);
+    EXPECT_THAT(game->run.record.description, testing::StartsWith("the finale, Morvad's"));
+    EXPECT_TRUE(game->options.run_final);
+    EXPECT_FALSE(game->ahead.valid());
+
+    game->reset();
+    play(2);
+    EXPECT_TRUE(unedited());
+    EXPECT_EQ(game->scene_cuts, cuts + 3) << "the title puts the ROM back once";
+}
+
+TEST_F(Runs, StatesBringTheirRunAndStageBack) {
+    const TempFolder folder;
+    const std::string inside = folder.path("inside"), outside = folder.path("outside");
+    const auto after_a_second = [&] {
+        play(60);
+        return game->machine.ram;
+    };
+    play_until(kLevelRuns);
+    ASSERT_TRUE(game->save_state(outside, nullptr));
+    const auto outside_ram = after_a_second();
+
+    game->reset();
+    begin({.stages = 5, .interludes = false});
+    finish_level();
+    ASSERT_TRUE(game->save_state(inside, nullptr));
+    const std::vector<uint8_t> image = game->machine.rom;
+    const auto inside_ram = after_a_second();
+
+    ASSERT_TRUE(game->load_state(outside, nullptr));
+    EXPECT_TRUE(after_a_second() == outside_ram);
+    EXPECT_TRUE(!game->run.active && unedited());
+
+    ASSERT_TRUE(game->load_state(inside, nullptr));
+    EXPECT_TRUE(after_a_second() == inside_ram);
+    EXPECT_TRUE(game->machine.rom == image);
+    EXPECT_EQ(game->run.stage, 1);
+    EXPECT_EQ(game->run.options.stages, 5);
+    EXPECT_FALSE(game->run.options.interludes);
+}
+
+TEST_F(Runs, TheGamesOwnLevelStandsInForAStageThatCantBeMade) {
+    const int slot = solvane::run_level({kSeed}, 1);
+    ASSERT_EQ(slot, solvane::stage_level(kSeed, 1));
+    solvane::LevelHeader header = solvane::read_header(game->rom_copy, slot);
+    header.last_column = 0;
+    solvane::write_header(game->rom_copy, header);
+    begin();
+
+    testing::internal::CaptureStderr();
+    finish_level();
+    play(10);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "solvane: stage 2: level " + std::to_string(slot) + " isn't one row of screens\n");
+    EXPECT_TRUE(unedited());
+    EXPECT_EQ(at(ram::kLevel), slot);
+    finish_level();
+    EXPECT_EQ(game->run.stage, 2);
+}
+
+TEST_F(Runs, WithoutInterludesOtherStagesTakeTheirPlaces) {
+    int stage = 0;
+    while (!solvane::boat_stage({kSeed}, stage)) stage++;
+    for (const bool interludes : {true, false}) {
+        // Stage 0 is being made with the other choice, and the marked one is needed.
+        game->start_run(kSeed, true, {.stages = 500, .interludes = interludes});
+        at(ram::kRunMarker) = static_cast<uint8_t>(0x80 | stage);
+        at(ram::kMode) = ram::kPlay;
+        game->run_step();
+        game->run_step();
+        EXPECT_EQ(game->run.options.stages, 120);
+        EXPECT_EQ(game->run.record.slot, solvane::run_level({kSeed, interludes}, stage));
+        EXPECT_EQ(game->run.record.water != 0, interludes);
+        EXPECT_EQ(engine::hooks::boat_dive_width, interludes ? game->run.record.screens - 1 : 0);
+        game->end_run();
+        EXPECT_EQ(engine::hooks::boat_dive_width, 0);
+    }
+}
+
+// --- the fixes --------------------------------------------------------------------------------
+
+class PlayFixes : public testing::Test {
+  protected:
+    static constexpr uint16_t kObject = ram::kObjects + 5 * 32;
+
+    PlayFixes() { at(ram::kMode) = ram::kPlay; }
+    uint8_t& at(int address) { return ram::at(*machine, static_cast<uint16_t>(address)); }
+
+    std::unique_ptr<sms::Machine> machine = std::make_unique<sms::Machine>();
+};
+
+TEST_F(PlayFixes, ATrapBlockStepsRoundTheNameTablesEnd) {
+    machine->rom.resize(rom::kTrapTilesBank);
+    machine->rom.insert(machine->rom.end(), {1, 2, 3, 4, 5});
+    const auto trap_at = [&](uint16_t place) {
+        at(kObject) = kind::kTrapBlock;
+        at(kObject + 3) = 1;
+        at(kObject + 0x19) = 6;
+        ram::write_word(*machine, kObject + 0x1A, 0x8000);
+        ram::write_word(*machine, kObject + 0x1C, place);
+        at(kObject + 0x1E) = 2;
+        at(kObject + 0x1F) = 4;
+        solvane::step_trap_blocks(*machine);
+        solvane::draw_round_the_end(*machine);
+        return ram::read_word(*machine, kObject + 0x1C);
+    };
+    EXPECT_EQ(trap_at(0xCE7E), 0xCE7E) << "the game's own business";
+    at(ram::kCameraFlags) = ram::kGoesRight;
+    EXPECT_EQ(trap_at(0xCE80), 0xCE80);
+    EXPECT_EQ(at(kObject + 3), 2);
+
+    at(ram::kCameraFlags) = 0;
+    at(0xC801) = 9;
+    EXPECT_EQ(trap_at(0xCE80), 0xCEC0);
+    EXPECT_EQ(at(kObject + 3), 7);
+    EXPECT_EQ(at(ram::kDrawJob), 0);
+    EXPECT_THAT((std::array{at(0xCEC0), at(0xCEC3), at(0xC800), at(0xC801), at(0xCF00)}),
+                ElementsAre(1, 4, 5, 0, 0));
+    EXPECT_EQ(machine->vdp.vram[0x3800] + machine->vdp.record.vram[0x3EC3], 5 + 4);
+
+    at(0xC842) = 1;
+    trap_at(0xCEC0);
+    EXPECT_THAT((std::array{at(kObject), at(kObject + 5)}), ElementsAre(0, 1)) << "it has landed";
+}
+
+TEST_F(PlayFixes, WalkersAreLiftedOutOfTheGround) {
+    for (int col = 0; col < 32; col++) {
+        for (const int row : {20, 21}) at(ram::kNameTableCopy + row * 64 + col * 2 + 1) = 0x80;
+    }
+    at(ram::kNameTableCopy + 18 * 64 + 25 * 2 + 1) = 0x80;
+    struct Case {
+        const char* name;
+        uint8_t x, y, y_offset;
+        bool falling;
+        int expected_y;
+    };
+    const Case cases[] = {
+        {"a little below a block's top", 50, 30, 3, false, 29},
+        {"half a block below it", 50, 37, 3, false, 37},
+        {"feet in the ground", 50, 154, 0, false, 144},
+        {"with rock where its head would be", 190, 154, 0, false, 154},
+        {"falling", 50, 154, 0, true, 154},
+        {"falling at the screen's edge", 0xF2, 154, 0, true, 144},
+    };
+    for (const Case& c : cases) {
+        at(kObject) = kind::kRoller;
+        at(kObject + 0x0C) = c.x;
+        at(kObject + 0x0E) = c.y;
+        at(kObject + 0x11) = c.falling;
+        at(kObject + 0x16) = 0x30;
+        at(kObject + 0x18) = 2;
+        at(ram::kWalkerYOffset) = c.y_offset;
+        solvane::lift_walkers(*machine);
+        EXPECT_EQ(at(kObject + 0x0E), c.expected_y) << c.name;
+    }
+}
+
+TEST_F(PlayFixes, TheDiveIsAsLongAsTheStage) {
+    at(ram::kLastColumn) = 3;
+    solvane::lengthen_dive(*machine, 12);
+    EXPECT_EQ(at(ram::kLastColumn), 3) << "still in the boat";
+    at(ram::kScreenRow) = 1;
+    solvane::lengthen_dive(*machine, 12);
+    EXPECT_THAT((std::array{at(ram::kLastColumn), at(ram::kCameraFlags)}), ElementsAre(12, 0));
+    solvane::lengthen_dive(*machine, 12);
+    EXPECT_EQ(at(ram::kCameraFlags), ram::kGoesRight);
+}
+
+}  // namespace
+}  // namespace game
