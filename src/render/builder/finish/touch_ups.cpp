@@ -8,6 +8,7 @@
 #include "game_data/rom.h"
 #include "render/builder/finish/finish.h"
 #include "render/builder/phases.h"
+#include "render/builder/shown_row.h"
 #include "render/scene/colour_ladder.h"
 
 namespace render {
@@ -48,19 +49,18 @@ void redraw_status_line(BuildContext& build, const ArtPack& pack, int y) {
     for (int x = kTileSize; x < kScreenWidth; x++) {
         const bool locked = video::locks_right(line) && x >= video::kLockedFromX;
         const int table_x = uint8_t(x - build.frame.line_hscroll[y]);
-        const int table_y = (y + (locked ? 0 : line.vscroll)) % video::kTableHeight;
-        const uint16_t word = video::word_at(build.vram->data(), video::table_address(line),
-                                             table_x / kTileSize, table_y / kTileSize);
+        const ShownRow row(build, line, y + (locked ? 0 : line.vscroll));
+        const uint16_t word = row.word(table_x / kTileSize);
         if (entry::look(word) != art_look) {
             art = pack.find(build.tiles->of(word).pattern.data(),
                             &line.cram[entry::palette_start(word)]);
             art_look = entry::look(word);
         }
         const int u = table_x % kTileSize * pack.scale;
-        const int v = table_y % kTileSize * pack.scale;
+        const int v = row.y() % kTileSize * pack.scale;
         const uint32_t pixel =
             pack.pixel(art, word & entry::kFlipX ? last - u : u,
-                       word & entry::kFlipY ? last - v : v, x * pack.scale, table_y * pack.scale);
+                       word & entry::kFlipY ? last - v : v, x * pack.scale, row.y() * pack.scale);
         if (is_opaque(pixel)) recolour(build, x, y, pixel);
     }
 }
@@ -161,10 +161,8 @@ uint32_t layer_pixel(const ArtPack::Layer& layer, int x, int line) {
 bool shows_sky_colour(const BuildContext& build, int x, int y) {
     const video::Line& line = build.line0;
     const int table_x = uint8_t(x - video::hscroll(line));
-    const int table_y = (y + line.vscroll) % video::kTableHeight;
-    const uint16_t word = video::word_at(build.vram->data(), video::table_address(line),
-                                         table_x / kTileSize, table_y / kTileSize);
-    const int index = build.tiles->index_at(word, table_x % kTileSize, table_y % kTileSize);
+    const ShownRow row(build, line, y + line.vscroll);
+    const int index = row.index_at(table_x / kTileSize, table_x % kTileSize);
     return video::colour(line, index) == kSkyColour;
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "render/builder/build_context.h"
+#include "render/builder/shown_row.h"
 
 namespace render {
 
@@ -45,26 +46,6 @@ void trace_map(const LevelMap& map);
 void trace_question_boxes(const BuildContext& build);
 void trace_water(const BuildContext& build);
 void trace_camera(const BuildContext& build);
-
-// The name-table row that a screen line shows, unscrolled.
-class ShownRow {
-  public:
-    ShownRow(const BuildContext& build, int line)
-        : vram_(build.vram->data()),
-          tiles_(*build.tiles),
-          table_(game::video::table_address(build.record.lines[line])),
-          y_((line + build.record.lines[line].vscroll) % game::video::kTableHeight) {}
-
-    uint16_t word(int column) const { return game::video::word_at(vram_, table_, column, y_ / 8); }
-
-    int index_at(int column, int x) const { return tiles_.index_at(word(column), x, y_ % 8); }
-
-  private:
-    const uint8_t* vram_;
-    const TileSet& tiles_;
-    int table_;
-    int y_;
-};
 
 // Samples of the screen that have a console colour.
 int samples_of_colour(const BuildContext& build, uint8_t colour);

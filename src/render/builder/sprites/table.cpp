@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "render/builder/phases.h"
+#include "render/builder/shown_row.h"
 #include "render/builder/sprites/sprites.h"
 
 namespace render {
@@ -35,11 +36,10 @@ int clip_column(const BuildContext& build) {
 bool shows_against_background(const BuildContext& build, int x, int y, int value) {
     const video::Line& line = build.record.lines[y];
     const int table_x = uint8_t(x - build.frame.line_hscroll[y]);
-    const int table_y = (y + line.vscroll) % video::kTableHeight;
-    const uint16_t word = video::word_at(build.vram->data(), video::table_address(line),
-                                         table_x / kTileSize, table_y / kTileSize);
-    const int index = build.tiles->index_at(word, table_x % kTileSize, table_y % kTileSize);
-    const bool covered = (word & game::entry::kPriority) && index % 16 != 0;
+    const ShownRow row(build, y);
+    const int index = row.index_at(table_x / kTileSize, table_x % kTileSize);
+    const bool covered =
+        (row.word(table_x / kTileSize) & game::entry::kPriority) && index % 16 != 0;
     return !covered && video::colour(line, index) != video::colour(line, 16 + value);
 }
 

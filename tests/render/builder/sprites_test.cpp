@@ -1,0 +1,430 @@
+// Sprites, the objects in the wings, holds and fades: in play, and on a still scene changed by
+// hand.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+#include <tuple>
+
+#include "game/game.h"
+#include "game_data/name_table.h"
+#include "game_data/ram.h"
+#include "game_data/rom.h"
+#include "game_data/sprite_layout.h"
+#include "render/builder/cells.h"
+#include "render/scene/tile_keys.h"
+#include "support/cartridge.h"
+#include "support/wide_play.h"
+#include "translated/patch_state.h"
+#include "translated/patches.h"
+
+namespace {
+
+namespace ram = game::ram;
+using render::Frame;
+using Sprite = Frame::Sprite;
+
+// The screen as the renderer puts it together.
+uint32_t shown_at(const Frame& frame, int x, int y) {
+    const uint32_t cell = frame.canvas[render::screen_index(x, y)];
+    if (render::flags_of(cell) & render::kCellFront) return render::rgb_of(cell);
+    for (const Sprite& s : frame.sprites) {
+        if (x < s.x || x >= s.x + 8 || y < s.y || y >= s.y + 8) continue;
+        const uint32_t texel =
+            frame.atlas[(s.pattern / 16 * 8 + y - s.y) * 128 + s.pattern % 16 * 8 + x - s.x];
+        if (texel != 0) return render::rgb_of(texel);
+    }
+    return render::rgb_of(cell);
+}
+
+TEST(Sprites, LaidOverTheCanvasGiveTheConsolesPicture) {
+    for (const int level : {1, 2, 5, 11}) {
+        WidePlay play(script_for_level(level) + "640:walk 650:b*2/20");
+        for (int at = 660; at < 1000; at += 47) {
+            play.skip_to(at);
+            const Frame& frame = play.next();
+            if (ram::mode(*play.machine) != ram::kPlay) continue;
+            ASSERT_FALSE(frame.sprites.empty());
+            for (int y = 0; y < 192; y++) {
+                const auto on_line = [&](const Sprite& s) { return y >= s.y && y < s.y + 8; };
+                if (std::count_if(frame.sprites.begin(), frame.sprites.end(), on_line) > 8)
+                    continue;
+                for (int x = 8; x < 240; x++) {
+                    ASSERT_EQ(shown_at(frame, x, y),
+                              play.machine->vdp.pixels[y * 256 + x] & 0xFFFFFF)
+                        << "level " << level << " frame " << at << " at " << x << "," << y;
+                }
+            }
+        }
+    }
+}
+
+// A level played with the spawn patch, as the program does in the wide picture.
+class WithEarlyEnemies : public testing::Test {
+  protected:
+    void start(int level) {
+        std::string error;
+        ASSERT_TRUE(game->load(cartridge_image(), &error)) << error;
+        machine.no_video = true;
+        engine::patch_state = {};
+        engine::hooks::spawn_window = 224;
+        engine::set_patch("spawn", true);
+        script = PadScript(script_for_level(level) + "640:walk");
+        script.run_to(machine, 630);
+    }
+    ~WithEarlyEnemies() override { engine::set_patch("spawn", false); }
+
+    std::unique_ptr<game::Game> game = std::make_unique<game::Game>();
+    sms::Machine& machine = game->machine;
+    PadScript script{""};
+};
+
+// Every piece of every enemy in `objects` (the RAM that the picture was drawn from) is there once.
+void expect_enemies(const Frame& frame, const uint8_t* objects, int slack) {
+    for (const uint8_t* o = objects + 6 * 32; o < objects + 24 * 32; o += 32) {
+        if (o[0] == 0 || o[10] != 0 || o[8] == 0) continue;
+        for (const auto& piece : game::creature_layout(cartridge_image(), o[7] | o[8] << 8)) {
+            const int x = o[12] - 256 * int8_t(o[9]) + piece.x;
+            if (x < std::max(frame.map_left, -200) || x > std::min(frame.map_right, 460)) continue;
+            const auto is_it = [&](const Sprite& s) {
+                return s.pattern == piece.tile && std::abs(s.x - x) <= slack &&
+                       std::abs(s.y - (o[14] + piece.y)) <= slack;
+            };
+            const auto count = std::count_if(frame.sprites.begin(), frame.sprites.end(), is_it);
+            // Without the last frame's RAM, a pose in the wings may be a frame early.
+            EXPECT_TRUE(count == 1 || (slack > 0 && count == 0 && (x < 8 || x > 240)))
+                << count << " in frame " << frame.number << " at " << x;
+        }
+    }
+}
+
+TEST_F(WithEarlyEnemies, AnEnemyPassesFromWingToWingWithoutAJump) {
+    for (const int every : {1, 3}) {
+        SCOPED_TRACE(every);
+        start(2);
+        Watcher watcher;
+        struct Passage {
+            int first_x;
+            int last_x;
+            uint32_t last_frame;
+        };
+        std::map<int, Passage> passages;  // by owner
+        while (machine.frames < 1250) {
+            const auto ram_before = machine.ram;
+            script.run_frame(machine);
+            if (machine.frames % every != 0) continue;
+            const Frame& frame = watcher.build(machine);
+            if (machine.frames > 640 && ram::mode(machine) == ram::kPlay)
+                expect_enemies(frame, &ram_before[ram::kObjects & 0x1FFF], every == 1 ? 0 : 3);
+            for (const Sprite& sprite : frame.sprites) {
+                if (!sprite.extra) continue;
+                Passage& p =
+                    passages.try_emplace(sprite.owner, sprite.x, sprite.x, 0).first->second;
+                if (p.last_frame == frame.number) continue;
+                if (p.last_frame == frame.number - every && sprite.x > -200) {
+                    EXPECT_LE(std::abs(sprite.x - p.last_x), 8 + 4 * every) << frame.number;
+                }
+                p = {p.first_x, sprite.x, frame.number};
+            }
+        }
+        const auto whole = [](const auto& entry) {
+            return entry.second.first_x > 350 && entry.second.last_x < -120;
+        };
+        EXPECT_GE(std::count_if(passages.begin(), passages.end(), whole), 2);
+    }
+}
+
+auto what_is_seen(const Frame& frame) {
+    std::vector<std::tuple<int, int, int, int, float>> sprites;
+    for (const Sprite& s : frame.sprites)
+        sprites.emplace_back(s.x, s.y, s.pattern, s.owner, s.opacity);
+    const std::string_view cells(reinterpret_cast<const char*>(&frame.canvas), sizeof frame.canvas);
+    return std::tuple(sprites, std::hash<std::string_view>()(cells), frame.motion_x,
+                      frame.motion_x_rest, frame.motion_x_on, frame.motion_y, frame.motion_y_rest,
+                      frame.motion_y_on);
+}
+
+TEST_F(WithEarlyEnemies, AfterARewindEveryPictureComesAgain) {
+    start(2);
+    Watcher watcher;
+    const auto play_to = [&](uint64_t end) {
+        std::vector<decltype(what_is_seen(*watcher.frame))> pictures;
+        while (machine.frames < end) {
+            script.run_frame(machine);
+            pictures.push_back(what_is_seen(watcher.build(machine)));
+        }
+        return pictures;
+    };
+    play_to(850);
+    const auto saved = std::make_unique<sms::Machine>(machine);
+    const auto saved_rest = std::pair(script, engine::patch_state);
+    const auto first = play_to(1050);
+    EXPECT_EQ(std::get<0>(what_is_seen(watcher.build(machine))), std::get<0>(first.back()))
+        << "the same frame once more";
+
+    machine = *saved;
+    std::tie(script, engine::patch_state) = saved_rest;
+    const auto second = play_to(1050);
+    for (size_t i = 0; i < first.size(); i++) ASSERT_EQ(second[i], first[i]) << i;
+    EXPECT_TRUE(std::any_of(first.begin(), first.end(),
+                            [](const auto& picture) { return std::get<2>(picture) != 0; }));
+}
+
+// The machine stands still in a level; the test is its game.
+class StillScene : public testing::Test {
+  protected:
+    static constexpr int kPattern = 0x40;      // and the next 15: squares of colour 1
+    static constexpr uint16_t kLook = 0xBF00;  // two of them side by side
+    static constexpr int kSlot = 7;
+
+    StillScene() {
+        play.skip_to(900);
+        for (int i = 0; i < 16 * 32; i++)
+            record.vram[0x2000 + kPattern * 32 + i] = i % 4 ? 0 : 0xFF;
+        for (auto& line : record.lines) line.cram[17] = 0x33;
+        const uint8_t layout[] = {2, 0, 0, 0, 0, kPattern, 8, kPattern + 1};
+        std::copy(std::begin(layout), std::end(layout), &machine.rom[kLook]);
+        std::fill_n(&ram::at(machine, ram::kObjects + 32), 23 * 32, 0);
+        ram::at(machine, ram::kScrollX + 1) = record.lines[96].regs[8];
+        put_sprites({});
+        next(5);
+    }
+
+    void put_sprites(const std::vector<Sprite>& sprites) {
+        uint8_t* table = &record.vram[0x3F00];
+        for (size_t i = 0; i < sprites.size(); i++) {
+            table[i] = uint8_t(sprites[i].y - 1);
+            table[128 + 2 * i] = uint8_t(sprites[i].x);
+            table[129 + 2 * i] = sprites[i].pattern;
+        }
+        table[sprites.size()] = 0xD0;
+    }
+    void put_object(int type, int x, int y = 8) {
+        uint8_t* object = &ram::at(machine, ram::kObjects + kSlot * 32);
+        object[0] = uint8_t(type);
+        object[7] = kLook & 0xFF;
+        object[8] = kLook >> 8;
+        object[9] = uint8_t(-(x >> 8));
+        object[12] = uint8_t(x);
+        object[14] = uint8_t(y);
+    }
+    void switch_display(bool on) {
+        for (auto& line : record.lines)
+            line.regs[1] = on ? line.regs[1] | 0x40 : line.regs[1] & ~0x40;
+    }
+    const Frame& next(int frames = 1) {
+        while (frames-- > 0) {
+            record.frame++;
+            play.build(machine);
+        }
+        return *play.frame;
+    }
+    void use_pack() {
+        pack.has_palette = 1;
+        for (int c = 0; c < 64; c++) pack.palette[c] = render::console_rgb(uint8_t(c));
+        play.options.pack = &pack;
+    }
+
+    WidePlay play{script_for_level(2) + "640:walk"};
+    sms::Machine& machine = *play.machine;
+    sms::FrameRecord& record = machine.vdp.record;
+    render::ArtPack pack;
+};
+
+Sprite sprite_at(int x, int y, int pattern = 0x40) {
+    return {.x = int16_t(x), .y = int16_t(y), .pattern = uint8_t(pattern)};
+}
+
+TEST_F(StillScene, ASpriteThatCantBeSeenStaysOnlyAsPartOfAFigure) {
+    for (auto& line : record.lines) std::fill_n(line.cram.begin(), 16, 0x33);
+    std::fill_n(&record.vram[0x2000 + (kPattern + 2) * 32], 32, 0xFF);  // another colour
+    put_sprites(
+        {sprite_at(100, 8), sprite_at(108, 8, kPattern + 2), sprite_at(200, 8, kPattern + 1)});
+    EXPECT_THAT(next().sprites, testing::ElementsAre(testing::Field(&Sprite::x, 108),
+                                                     testing::Field(&Sprite::x, 100)));
+}
+
+TEST_F(StillScene, FlickerIsHeldFromItsSecondVanishingAndOnlyInACrowd) {
+    for (const size_t others : {6, 7}) {
+        std::vector<Sprite> crowd;
+        for (size_t i = 0; i < others; i++) crowd.push_back(sprite_at(int(20 + 20 * i), 8));
+        std::vector<Sprite> all = crowd;
+        all.push_back(sprite_at(220, 8, kPattern + 5));
+        next(6);
+        for (int round = 0; round < 3; round++) {
+            put_sprites(all);
+            EXPECT_EQ(next().sprites.size(), others + 1);
+            put_sprites(crowd);
+            EXPECT_EQ(next().sprites.size(), others + (others == 7 && round > 0)) << round;
+        }
+    }
+}
+
+TEST_F(StillScene, EqualSpritesThatCrossKeepTheirMotion) {
+    for (int step = 0; step < 12; step++) {
+        const Sprite right = sprite_at(80 + 3 * step, 8);
+        const Sprite left = sprite_at(120 - 3 * step, 9);
+        put_sprites(step % 2 ? std::vector{right, left} : std::vector{left, right});
+        for (const Sprite& sprite : next().sprites) {
+            EXPECT_EQ(sprite.move_x, step == 0 ? 0 : sprite.y == 8 ? 3 : -3) << step;
+        }
+    }
+}
+
+TEST_F(StillScene, ANewPoseIsNoMotion) {
+    for (int step = 0; step < 4; step++) {
+        put_sprites({sprite_at(80 + step, 8)});
+        next();
+    }
+    record.vram[0x2000 + kPattern * 32] = 0x7E;
+    put_sprites({sprite_at(89, 8)});
+    EXPECT_EQ(next().sprites.at(0).move_x, 1);
+}
+
+TEST_F(StillScene, AnObjectFadesInBesideTheScreenAndADefeatedOneLeavesNothing) {
+    put_object(0x20, 300);
+    EXPECT_TRUE(next().sprites.empty()) << "RAM is a frame ahead";
+    EXPECT_EQ(next().sprites.at(0).opacity, 0);
+    EXPECT_EQ(next(8).sprites.at(1).opacity, 0.5f);
+    put_object(0x04, 304);  // a puff
+    next();
+    put_object(0, 0);
+    EXPECT_EQ(next().sprites.size(), 2u);
+
+    next(5);
+    play.builder = render::Builder();
+    put_object(0x20, 100);
+    next(3);
+    put_object(0, 0);
+    EXPECT_TRUE(next(2).sprites.empty());
+}
+
+TEST_F(StillScene, AGhostWalksOnButNeverOntoTheScreen) {
+    for (const int speed : {-1, 1}) {
+        play.builder = render::Builder();
+        for (int step = -25; step < 10; step++) {
+            put_object(0x20, -80 + speed * step);
+            next();
+        }
+        put_object(0, 0);
+        const Sprite ghost = next(21).sprites.at(0);
+        EXPECT_EQ(ghost.x, -80 + speed * 29);
+        EXPECT_EQ(ghost.move_x, speed);
+        EXPECT_EQ(next(45).sprites.empty(), speed > 0);
+    }
+}
+
+TEST_F(StillScene, AFigureOnTheEdgeIsCompletedOnlyWhileTheGameShowsIt) {
+    put_object(0x20, 250);
+    put_sprites({sprite_at(250, 9)});  // this game draws a line lower
+    ASSERT_EQ(next(2).sprites.size(), 2u);
+    EXPECT_EQ(std::pair(play.frame->sprites[1].x, play.frame->sprites[1].y),
+              (std::pair<int16_t, int16_t>(258, 9)));
+    put_sprites({});
+    EXPECT_TRUE(next().sprites.empty());
+    put_object(0x20, 260);
+    EXPECT_EQ(next(2).sprites.at(0).y, 9);
+}
+
+TEST_F(StillScene, ThePacksPictureLosesTheSkyThatItWasDrawnOn) {
+    uint8_t* pattern = &record.vram[0x2000 + kPattern * 32];
+    for (int row = 0; row < 8; row++) pattern[4 * row] = 0xF0;  // the left half
+    pack.scale = 2;
+    pack.pixels.assign(256, 0xFFE0E0E0);  // a halo
+    for (int y = 0; y < 16; y++) std::fill_n(&pack.pixels[16 * y], 9, 0xFF402010);
+    pack.pixels[1] = 0xFFE0E0E0;
+    pack.tiles[render::pattern_key(pattern)] = {};
+    use_pack();
+    const Frame& frame = next();
+    const uint32_t* texels = &frame.hi_atlas[kPattern / 16 * 16 * 256];
+    EXPECT_EQ(texels[1], 0xFFE0E0E0) << "inside the game's shape";
+    EXPECT_EQ(texels[8], 0xFF402010) << "an outline beyond it";
+    EXPECT_EQ(texels[9], 0u);
+    EXPECT_EQ(frame.atlas[kPattern / 16 * 8 * 128 + 4], 0xFF402010);
+    EXPECT_EQ(frame.atlas[kPattern / 16 * 8 * 128 + 8], 0xFFFF00FF) << "not in the pack";
+}
+
+TEST_F(StillScene, TheArenasPicturesAreShadedAndItsMasksFlash) {
+    use_pack();
+    const uint8_t codes[64] = {0, 1, 2, 3, 4, 5, 6, 7};
+    record.lines[0].cram[16 + 3] = 0x26;  // nearest to 172, 87, 172
+    play.options.arena = true;
+    play.options.arena_inks = {3, 1};
+    play.options.own16[0] = codes;
+    play.options.arena_masks[kPattern] = 0b10;
+    play.options.arena_mask_keys[kPattern] = 1;
+    const Frame& frame = next();
+    EXPECT_THAT(std::vector(&frame.atlas[0], &frame.atlas[8]),
+                testing::ElementsAre(0, 0xFFFF00FF, 0xFF573457, 0xFFCE74AC, 0xFFAC57AC, 0xFF9034AC,
+                                     0xFF740090, 0));
+    EXPECT_EQ(frame.atlas[kPattern / 16 * 8 * 128], 0xFFFF00FF);
+    EXPECT_EQ(frame.atlas[kPattern / 16 * 8 * 128 + 1], 0xFEFF00FF);
+}
+
+TEST_F(StillScene, ABlankScreenFadesTheLastPictureOut) {
+    struct Case {
+        const char* name;
+        uint8_t mode;
+        float out;
+        float in;
+    };
+    use_pack();
+    put_sprites({sprite_at(100, 8)});
+    for (const Case& c :
+         {Case{"pause", ram::kPause, 12, 16}, Case{"life lost", ram::kLifeLost, 6, 8}}) {
+        SCOPED_TRACE(c.name);
+        ram::at(machine, ram::kMode) = 0x80 | ram::kPlay;
+        const auto good = std::make_unique<Frame>(next(20));
+        ram::at(machine, ram::kMode) = c.mode;
+        switch_display(false);
+        const Frame& frame = next(3);
+        EXPECT_FLOAT_EQ(frame.fade, 3 / c.out);
+        EXPECT_TRUE(frame.canvas == good->canvas);
+        EXPECT_EQ(frame.sprites.size(), 1u);
+        EXPECT_EQ(frame.number, record.frame);
+        EXPECT_FALSE(frame.hud_record.lives_on);
+        switch_display(true);
+        EXPECT_FLOAT_EQ(next().fade, 3 / c.out - 1 / c.in);
+    }
+}
+
+TEST_F(StillScene, AScreenWipedInPlayIsHeldForThreeFramesOnly) {
+    use_pack();
+    const auto good = std::make_unique<Frame>(next(5));
+    std::fill_n(&record.vram[0x3800], 0x700, 0);
+    std::fill_n(&record.vram[0], 32, 0);
+    EXPECT_TRUE(next(3).canvas == good->canvas);
+    EXPECT_FALSE(next().canvas == good->canvas);
+}
+
+TEST_F(StillScene, AnyObjectsAndSpritesAreSurvived) {
+    std::mt19937 random(1);
+    const auto scramble = [&](uint8_t* bytes, size_t size) {
+        std::generate_n(bytes, size, [&] { return uint8_t(random()); });
+    };
+    scramble(&machine.rom[0x8000], 0x4000);
+    for (int at = 0x8000; at < 0xC000; at += 2) machine.rom[at] %= 40;
+    size_t added = 0;
+    for (int i = 0; i < 150; i++) {
+        if (i == 100) machine.rom.resize(0xA000);
+        if (i % 4 == 0) scramble(&ram::at(machine, ram::kObjects), 0x500);
+        for (int slot = 0; slot < 40; slot++) {
+            uint8_t* object = &ram::at(machine, uint16_t(ram::kObjects + 32 * slot));
+            if (random() % 8) object[8] = 0x80 | object[8] % 0x40;
+            if (random() % 8) object[9] = uint8_t(object[12] % 3 - 1);
+            object[10] = random() % 9 == 0;
+        }
+        if (i % 9 == 0) scramble(&ram::at(machine, ram::kObjectCount), 3);
+        if (i % 9 == 1) ram::at(machine, ram::kObjectTable) = 0;
+        if (i % 9 == 1) ram::at(machine, ram::kObjectTable + 1) = ram::kObjects >> 8;
+        scramble(&record.vram[0x3F00], 0x100);
+        if (i % 5 == 0) scramble(&record.lines[0].regs[0], 2);
+        if (i % 7 == 0) scramble(&record.lines[0].regs[5], 2);
+        if (i % 11 == 0) record.frame += random() % 12 - 6;
+        for (const Sprite& sprite : next().sprites) added += sprite.extra;
+    }
+    EXPECT_GT(added, 1000u);
+}
+
+}  // namespace
