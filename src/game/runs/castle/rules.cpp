@@ -1,23 +1,19 @@
 #include "game/runs/castle/rules.h"
 
-#include <cstdlib>
-
 #include "base/env.h"
 
 namespace game::solvane::castle {
 namespace {
 
-std::optional<int> env_integer(const char* name) {
-    const std::optional<std::string> text = env_text(name);
-    if (!text) return std::nullopt;
-    return std::atoi(text->c_str());
+std::optional<int> env_int_if_set(const char* name) {
+    return env_is_set(name) ? std::optional(env_int(name)) : std::nullopt;
 }
 
 Rules::Traces read_traces() {
     return {
-        .blocks_of_level = env_integer("TB_CASTLE_BLOCKS"),
-        .map_of_try = env_integer("TB_CASTLE_MAP"),
-        .room_dump = env_integer("TB_ROOM_DUMP"),
+        .blocks_of_level = env_int_if_set("TB_CASTLE_BLOCKS"),
+        .map_of_try = env_int_if_set("TB_CASTLE_MAP"),
+        .room_dump = env_int_if_set("TB_ROOM_DUMP"),
         .fill2 = env_text("TB_CASTLE_FILL2"),
         .route_file = env_text("TB_CASTLE_ROUTE"),
         .kings_rooms = env_is_set("TB_MORVAD_ROOMS"),
@@ -64,7 +60,7 @@ const Rules& environment_rules() {
         .traps_still = env_is_set("TB_TRAPS_STILL"),
         .no_enemy = env_is_set("TB_CASTLE_NOENEMY"),
         .crusher_test = env_is_set("TB_CRUSHER_TEST"),
-        .ball_at = env_integer("TB_CASTLE_BALL_AT"),
+        .ball_at = env_int_if_set("TB_CASTLE_BALL_AT"),
         .trace = read_traces(),
     };
     return rules;

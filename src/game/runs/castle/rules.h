@@ -29,11 +29,11 @@ struct Rules {
     bool inside_old = false;       // things aren't lifted out of blocks
 
     // Aids for trying things out. Rooms are named by row * 10 + column.
-    bool finale_short = false;   // the king sits next to the hall
-    bool traps_still = false;    // trap rooms come without what moves
-    bool no_enemy = false;       // the dressing places no creatures
-    bool crusher_test = false;   // two crushers in the hall
-    std::optional<int> ball_at;  // a room that gets the goal too
+    bool finale_short = false;     // the king sits next to the hall
+    bool traps_still = false;      // trap rooms come without what moves
+    bool no_enemy = false;         // the dressing places no creatures
+    bool crusher_test = false;     // two crushers in the hall
+    std::optional<int> ball_at{};  // a room that gets the goal too
 
     // What is told on standard error.
     struct Traces {
@@ -45,7 +45,7 @@ struct Rules {
         bool kings_rooms = false, decorations = false, who = false, rooms = false, path = false;
         bool trap_walk = false, spikes = false, shower_edge = false, tries = false, sides = false;
         bool empty_rooms = false, walkers = false, weeds = false, pools = false;
-    } trace;
+    } trace{};
 };
 
 // The switches of the environment, read once.
