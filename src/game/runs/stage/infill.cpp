@@ -31,20 +31,16 @@ class Infill {
     // The last column that the hero gets to now. The first call also measures the baseline, without
     // the cells on trial.
     int reach_extent() {
-        Grid grid = work_.grid();
-        const int extent = extent_in(grid);
         if (!baseline_) {
-            for (const Cell cell : cells_) grid.at(cell.row, cell.col) = work_.source.sky;
-            baseline_ = extent_in(grid);
+            ByteMap unfilled = work_.map;
+            for (const Cell cell : cells_)
+                unfilled.at(cell.row, cell.col) = static_cast<uint8_t>(work_.source.sky);
+            baseline_ = work_.reach_extent(unfilled);
         }
-        return extent;
+        return work_.reach_extent(work_.map);
     }
 
   private:
-    int extent_in(const Grid& grid) const {
-        return furthest_place(reach_map(grid, work_.from_the_start()).reached, false).col;
-    }
-
     Work& work_;
     std::vector<Cell> cells_;
     std::optional<int> baseline_;

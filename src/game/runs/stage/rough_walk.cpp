@@ -111,13 +111,21 @@ void remove_box(Work& work, Cell cell, bool solid) {
 void break_through_walls(Work& work) {
     constexpr int kMostRounds = 24;
     if (work.plan.water || work.plan.arena) return;
-    Cell stop;
+    const int goal = work.width() - kScreenColumns;
+    Cell stop{-1, -1};
+    ByteMap uncleared = work.map;  // as it was when the walk last got further
     for (int round = 0; round < kMostRounds; round++) {
+        const int last_col = stop.col;
         stop = RoughWalk(work, false).furthest();
-        if (stop.col >= work.width() - kScreenColumns) return;
+        if (stop.col >= goal) return;
+        if (stop.col > last_col) uncleared = work.map;
         work.record.carving_passes++;
         clear_ahead_of(work, stop);
     }
+    // Under a roof the guess fails at jumps that the hero can make. What was taken for a wall may
+    // have been the only platform in a wide gap, and nothing later would bring it back.
+    if (work.reach_extent(work.map) < std::min(work.reach_extent(uncleared), goal))
+        work.map = uncleared;
     work.record.last_dead_ends++;
     trace(work.switches.block_debug, "blocked at column %d row %d of %d (gen1 %d)\n", stop.col,
           stop.row, work.width(), work.layout_end);

@@ -32,4 +32,8 @@ ReachQuery Work::from_the_start() const {
     return {.start_row = start.ground_row(), .start_col = start.col()};
 }
 
+int Work::reach_extent(const ByteMap& blocks) const {
+    return furthest_place(reach_map(Grid(blocks, source), from_the_start()).reached, false).col;
+}
+
 }  // namespace game::solvane::maker

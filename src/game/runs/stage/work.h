@@ -159,6 +159,8 @@ struct Work {
     std::string describe(Cell cell) const;
     Grid grid() const { return Grid(map, source); }
     ReachQuery from_the_start() const;
+    // The last column that the hero gets to, were these the stage's blocks.
+    int reach_extent(const ByteMap& blocks) const;
 };
 
 // The steps, in the order in which make_stage takes them. Each lies in the file named beside it,

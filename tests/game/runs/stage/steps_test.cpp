@@ -198,15 +198,15 @@ TEST_F(Steps, WhateverEndedTheSourceBecomesARiceBall) {
 }
 
 TEST_F(Steps, ThingsStayOnTheirPillarHoweverWideItIs) {
-    Drawing rows(2, "t");
-    rows.insert(rows.end(), 8, "." + std::string(17, 't') + "u.");
+    Drawing rows = {"t"};
+    rows.insert(rows.end(), 9, "." + std::string(17, 't') + "u.");
     rows.insert(rows.end(), {"=", "#"});
     study(drawn(rows, 6, 39));
     work.source.column_things[57].push_back(make_thing(kind::kBat, 48, 57 % 16 * 16));
     stage({"=", "#"});
     copy_canopy_and_pillars(work);
 
-    EXPECT_EQ(work.at(1, 5), 0x50);
+    EXPECT_EQ(work.at(0, 5), 0x50);
     int things = 0;
     for (int screen = 0; screen < work.screens; screen++) {
         for (const Thing thing : work.carried[screen]) {
@@ -250,6 +250,24 @@ TEST_F(Steps, AWallIsBrokenThrough) {
     }
 }
 
+TEST_F(Steps, APlatformThatIsTakenForAWallIsPutBack) {
+    Drawing rows = {"#################",  //
+                    ".................",  //
+                    ".................",  //
+                    ".................",  //
+                    "........===......",  //
+                    ".................",  //
+                    "...===........==.",  //
+                    ".................",  //
+                    "===^^^^^^^^^^^^^="};
+    rows.insert(rows.end(), 3, "###^^^^^^^^^^^^^#");
+    stage(rows);
+    ASSERT_TRUE(hero_gets_through());
+    break_through_walls(work);
+    EXPECT_EQ(record.last_dead_ends, 1);
+    EXPECT_TRUE(hero_gets_through());
+}
+
 TEST_F(Steps, ATrapIsOpened) {
     stage({"....=.=....",  //
            "...=#.#....",  //
@@ -265,12 +283,11 @@ TEST_F(Steps, ATrapIsOpened) {
 }
 
 TEST_F(Steps, ARoofOverAStepIsRaised) {
-    stage({".######....",  //
+    stage({"..#####....",  //
            "...........",  //
            ".......====",  //
            "=======####",  //
            "###########"});
-    work.put(7, 16 + 7, 0x40);
     carve_the_way(work);
     ReachQuery query = work.from_the_start();
     query.low_steps = true;
@@ -286,8 +303,8 @@ TEST_F(Steps, NotchesAreFilled) {
 }
 
 TEST_F(Steps, ANotchThatIsTheOnlyWayStays) {
-    Drawing rows(7, "...##..");
-    rows.insert(rows.end(), {"...##..", "==.%%..", "#######", "#######", "#######"});
+    Drawing rows(8, "...##..");
+    rows.insert(rows.end(), {"==.%%..", "#######", "#######", "#######"});
     stage(rows);
     ASSERT_TRUE(hero_gets_through());
     fill_notches(work);
