@@ -303,8 +303,8 @@ TEST_F(Steps, NotchesAreFilled) {
 }
 
 TEST_F(Steps, ANotchThatIsTheOnlyWayStays) {
-    Drawing rows(8, "...##..");
-    rows.insert(rows.end(), {"==.%%..", "#######", "#######", "#######"});
+    Drawing rows(8, "...#...");
+    rows.insert(rows.end(), {"==.%...", "#######", "#######", "#######"});
     stage(rows);
     ASSERT_TRUE(hero_gets_through());
     fill_notches(work);
