@@ -20,7 +20,6 @@ constexpr int kNameTableVram = 0x3800;
 constexpr uint8_t kDrawBlockJob = 0x85;
 
 constexpr int kSlots = 24;  // the first is the hero's
-constexpr int kSlotBytes = 32;
 
 // The bytes of an object's record.
 enum TrapField {
@@ -34,9 +33,9 @@ enum TrapField {
 };
 enum WalkerField {
     kOffScreen = 0x09,  // word
-    kX = 0x0C,
+    kX = ram::kObjectX,
     kYFraction = 0x0D,
-    kY = 0x0E,
+    kY = ram::kObjectY,
     kFallSpeed = 0x11,  // word
     kMotion = 0x16,     // word
     kWalkerMode = 0x18,
@@ -48,7 +47,7 @@ struct Object {
     int slot;
 
     uint16_t address(int field) const {
-        return static_cast<uint16_t>(ram::kObjects + kSlotBytes * slot + field);
+        return static_cast<uint16_t>(ram::kObjects + ram::kObjectBytes * slot + field);
     }
     uint8_t& operator[](int field) const { return ram::at(machine, address(field)); }
     uint16_t word(int field) const { return ram::read_word(machine, address(field)); }
@@ -107,7 +106,7 @@ void step_trap_block(Object trap) {
     if (!in_copy(place) || place + trap[kTrapRows] * kRowBytes < kCopyEnd) return;
     if (has_ground(trap)) {
         trace_trap(machine, "slot", trap.slot, "stopped on what's under it");
-        std::fill_n(&trap[0], kSlotBytes, 0);
+        std::fill_n(&trap[0], ram::kObjectBytes, 0);
         trap[kTrapStopped] = 1;
         return;
     }

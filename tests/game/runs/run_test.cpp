@@ -78,6 +78,11 @@ TEST_F(Runs, GoFromStageToStageWithTheNextMadeOnAThread) {
     EXPECT_TRUE(game->options.run_final);
     EXPECT_FALSE(game->ahead.valid());
 
+    at(ram::kEndingScene) = 1;
+    at(ram::kMode) = ram::kLevelLeft;
+    play(1);
+    EXPECT_EQ(ram::mode(game->machine), ram::kEnding) << "the game's own last level is left out";
+
     game->reset();
     play(2);
     EXPECT_TRUE(unedited());
@@ -150,6 +155,18 @@ TEST_F(Runs, WithoutInterludesOtherStagesTakeTheirPlaces) {
         game->end_run();
         EXPECT_EQ(engine::hooks::boat_dive_width, 0);
     }
+}
+
+TEST_F(Runs, TheNextStageIsMadeAgainWhenTheFoodMovesInTheImage) {
+    begin();
+    ASSERT_NE(game->rom_food.top_x_at, 0u);
+    game->rom_copy[game->rom_food.top_x_at]++;
+    game->stage_ahead(1);
+    game->food_key = -1;
+    play(1);
+    const auto made = game->ahead.get();
+    EXPECT_EQ(made->stage, 1);
+    EXPECT_TRUE(made->rom == game->rom_copy);
 }
 
 // --- the fixes --------------------------------------------------------------------------------

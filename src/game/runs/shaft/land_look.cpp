@@ -1,8 +1,9 @@
 #include "game/runs/shaft/land_look.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <map>
+
+#include "game/runs/level/trace.h"
 
 namespace game::solvane::shaft {
 namespace {
@@ -149,10 +150,8 @@ void fill_pools(const SourceLevel& source, LandLook& look, const ShaftRules& rul
             const int height = usual_height(thing.kind, samples.at(thing.kind));
             look.walkers.heights[thing.kind] = height;
             (height ? look.walkers.pool : look.fliers).push_back(thing);
-            if (rules.trace_things) {
-                std::fprintf(stderr, "shaft look %d: %02x y %d gap %d %s\n", source.level,
-                             thing.kind, thing.y, height, height ? "walks" : "flies");
-            }
+            trace(rules.trace_things, "shaft look %d: %02x y %d gap %d %s\n", source.level,
+                  thing.kind, thing.y, height, height ? "walks" : "flies");
         }
     }
     drop_storms(look.fliers, rules);
@@ -170,7 +169,7 @@ LandLook study_land(const SourceLevel& source, const ShaftRules& rules) {
     look.bags = source.kind[block::kMoneyBag] == block::kItem && counts[block::kMoneyBag] > 0;
     look.feature = find_feature(source, counts, look.background);
     look.cap = find_cap(source, look);
-    if (rules.trace_caps) std::fprintf(stderr, "caps shaft look %d: %d\n", source.level, look.cap);
+    trace(rules.trace_caps, "caps shaft look %d: %d\n", source.level, look.cap);
     look.sky_pieces = find_sky_pieces(source, look.background);
     fill_pools(source, look, rules);
     return look;

@@ -3,8 +3,7 @@
 // A land level shows no walls to learn from, so these are clothed by rule: ground's top under open
 // space, ground's inside elsewhere. The first screen stays empty, and the hero falls through it.
 
-#include <cstdio>
-
+#include "game/runs/level/trace.h"
 #include "game/runs/shaft/land_look.h"
 
 namespace game::solvane::shaft {
@@ -175,10 +174,8 @@ bool make_vertical_look(RomImage& rom, uint32_t seed, int stage, int look, Stage
         Work work(source, land.background, stream);
         build_shaft(work, land, rules);
         const bool down = leads_down(work, ByteMap(kRows, kCols), landing_row(work));
-        if (rules.trace_tries) {
-            std::fprintf(stderr, "vertical (level %d's look) try %d: %s\n", look, attempt,
-                         down ? "down" : "stuck");
-        }
+        trace(rules.trace_tries, "vertical (level %d's look) try %d: %s\n", look, attempt,
+              down ? "down" : "stuck");
         if (!down) continue;
 
         const Screens screens = cut_screens(work);

@@ -4,8 +4,8 @@
 // new walls are drawn by those counts, and dressed with small pieces cut out of the level.
 
 #include <algorithm>
-#include <cstdio>
 
+#include "game/runs/level/trace.h"
 #include "game/runs/shaft/shaft_work.h"
 
 namespace game::solvane::shaft {
@@ -336,9 +336,7 @@ bool make_in_own_look(RomImage& rom, uint32_t seed, int stage, Stage* out, std::
     Look look;
     if (!read_shaft(rom, look)) return fail(err, "Mt Ovrand's shaft didn't unpack");
     study(look);
-    if (rules.trace_tries) {
-        std::fprintf(stderr, "vertical: floor top %d, fill %d\n", look.floor_top, look.fill);
-    }
+    trace(rules.trace_tries, "vertical: floor top %d, fill %d\n", look.floor_top, look.fill);
 
     Stream stream{stage * kGolden ^ (uint64_t{seed} << 24 | 0x5EA7)};
     for (int attempt = 0; attempt < kMostTries; attempt++) {
@@ -347,9 +345,7 @@ bool make_in_own_look(RomImage& rom, uint32_t seed, int stage, Stage* out, std::
         const ByteMap hazards = mark_blocks(
             work.shaft.blocks, [&](int number) { return look.set.kind[number] == block::kHazard; });
         const bool down = leads_down(work, hazards, start_row(look));
-        if (rules.trace_tries) {
-            std::fprintf(stderr, "vertical try %d: %s\n", attempt, down ? "down" : "stuck");
-        }
+        trace(rules.trace_tries, "vertical try %d: %s\n", attempt, down ? "down" : "stuck");
         if (!down) continue;
 
         finish(rom, work, stage, rules);

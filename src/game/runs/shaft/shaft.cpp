@@ -1,8 +1,7 @@
 #include "game/runs/shaft/shaft.h"
 
-#include <cstdio>
-
 #include "base/env.h"
+#include "game/runs/level/trace.h"
 #include "game/runs/shaft/shaft_work.h"
 
 namespace game::solvane {
@@ -26,10 +25,8 @@ bool make_vertical(RomImage& rom, Schedule run, int stage, Stage* out, std::stri
     if (look != level::kShaft) {
         std::string why;
         if (make_vertical_look(rom, run.seed, stage, look, out, &why, rules)) return true;
-        if (rules.trace_tries) {
-            std::fprintf(stderr, "vertical: the other look failed (%s): Mt Ovrand's\n",
-                         why.c_str());
-        }
+        trace(rules.trace_tries, "vertical: the other look failed (%s): Mt Ovrand's\n",
+              why.c_str());
     }
     return shaft::make_in_own_look(rom, run.seed, stage, out, err, rules);
 }
