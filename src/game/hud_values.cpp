@@ -40,7 +40,8 @@ void fill_seat(const sms::Machine& machine, const arena::Arena& arena, int seat,
     hud.scores[seat] = arena.wins[seat];
     hud.suits[seat] = console_colour(arena.suit_colour(machine, seat));
     if (!arena.results && in_play && fighter.lives > 0 && fighter.out == 0) {
-        hud.marks[seat] = {true, static_cast<int32_t>(fighter.x), static_cast<int32_t>(fighter.y)};
+        hud.marks[seat] = {true, static_cast<int32_t>(fighter.x), static_cast<int32_t>(fighter.y),
+                           arena.heights[seat]};
     }
     hud.results.portraits[seat] = arena.portraits[seat].data();
     if (arena.results) {

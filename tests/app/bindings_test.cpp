@@ -112,12 +112,14 @@ TEST_F(Bindings, TheStickAlwaysMoves) {
 
 TEST_F(Bindings, ArenaPlayersGetTheirOwnSource) {
     SDL_Joystick* joystick = plug_in(2, false);
-    SDL_SetJoystickVirtualButton(joystick, SDL_GAMEPAD_BUTTON_NORTH, true);  // gets off, and jumps
+    SDL_SetJoystickVirtualButton(joystick, SDL_GAMEPAD_BUTTON_NORTH, true);
     SDL_UpdateGamepads();
+    EXPECT_EQ(app->gamepad_pad_bits(app->pads[2].gamepad, 2), kJumpBit);
+    app->game.arena.active = true;
     app->player_source = {3, 0, 5, -1};
     uint8_t pads[4];
     app->player_pads(pads);
-    EXPECT_EQ(pads[0], 0x40 | kJumpBit);
+    EXPECT_EQ(pads[0], 0x40) << "here it gets off, and doesn't jump as well";
     EXPECT_EQ(pads[1], 0);
     EXPECT_EQ(pads[2], 0);
     EXPECT_EQ(pads[3], 0);

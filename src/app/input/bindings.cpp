@@ -139,6 +139,8 @@ bool App::pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const {
                       : slot == kJump ? SDL_GAMEPAD_BUTTON_NORTH
                                       : -1;
     if (spare < 0 || pad_slot(player, spare) >= 0) return false;
+    // Getting off exists in the arena alone, and only there takes its button away.
+    if (game.arena.active && settings.pad_buttons[player][kThird] == spare) return false;
     return pressed(east_is_a(gamepad) ? relabelled(spare) : spare);
 }
 

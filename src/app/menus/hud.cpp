@@ -136,6 +136,7 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
     constexpr int kFirstColumnFrames = 25;
     constexpr int kColumnFrames = 8;
     constexpr int kFirstTitleFrames = 131;
+    constexpr int kTitleFrames = 10;
     constexpr int kChoiceFrames = 180;
     corners.rect(0, 0, corners.width, corners.height, colours::kVeil);
     const bool won = arena.results.winner >= 0;
@@ -145,13 +146,13 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
     float middle = (corners.width - float(players - 1) * kColumn) / 2;
     const Board titles = board_for_columns(corners, arena.titles, 2);
     const Board stats = board_for_columns(corners, arena.stats, 1);
-    int frames = arena.results.frames;
+    int column = 0;
     for (size_t seat = 0; seat < 4; seat++) {
         if (!arena.seated[seat]) continue;
         // One after the other, with the sounds that the match plays to them.
-        if (frames <= kFirstColumnFrames) break;
-        const bool titled = frames > kFirstTitleFrames;
-        frames -= kColumnFrames;
+        if (arena.results.frames <= kFirstColumnFrames + column * kColumnFrames) break;
+        const bool titled = arena.results.frames > kFirstTitleFrames + column * kTitleFrames;
+        column++;
         corners.rect(middle - 14, 40, 28, 36, arena.suits[seat]);
         corners.rect(middle - 13, 41, 26, 34, colours::kBlack);
         if (arena.results.portraits[seat])
@@ -206,13 +207,14 @@ void draw_hud(render::Renderer& renderer, int, int, const Hud& hud, bool fast_fo
 }
 
 void draw_marks(render::Renderer& renderer, int, int, const Hud& hud) {
-    constexpr float kAboveFeet = 38;
+    constexpr int kAboveFeet = 38;
+    constexpr int kGap = 5;
     const Board screen = console_screen(renderer);
     for (size_t seat = 0; seat < 4; seat++) {
         const Hud::Arena::Mark& mark = hud.arena.marks[seat];
         if (!mark.shown) continue;
         // A fighter above the picture still shows where he is.
-        const float y = std::max(float(mark.y) - kAboveFeet, 6.0f);
+        const float y = std::max(float(mark.y - std::max(kAboveFeet, mark.height + kGap)), 6.0f);
         screen.rect(float(mark.x) - 4, y - 3, 9, 6, colours::kBlack);
         screen.arrow(float(mark.x), y, Direction::Down, hud.arena.suits[seat]);
     }

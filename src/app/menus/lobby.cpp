@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <iterator>
 
 #include "app/app.h"
 #include "app/menus/rows.h"
+#include "base/env.h"
 #include "text/texts.h"
 
 namespace {
@@ -47,6 +49,13 @@ std::string start_button(const Lobby& lobby) {
         if (hint.player == lobby.seats[0]) return hint.start;
     }
     return "";
+}
+
+// TB_ARENA_SEED makes a scripted match repeat.
+uint32_t match_seed() {
+    static const std::optional<std::string> given = env_text("TB_ARENA_SEED");
+    return uint32_t(given ? std::strtoull(given->c_str(), nullptr, 10)
+                          : SDL_GetPerformanceCounter());
 }
 
 }  // namespace
@@ -195,8 +204,6 @@ void App::start_arena() {
                     : lobby.computer_at(seat) ? game::arena::Who::cpu
                                               : game::arena::Who::nobody;
     }
-    if (std::count(who, who + 4, game::arena::Who::nobody) > 2)
-        return show_toast(tr::SAY_TWO_PLAYERS);
 
     game::arena::Arena& arena = game.arena;
     arena.lives = lobby.time == 0 ? lobby.lives : kLivesWithClock;
@@ -207,9 +214,16 @@ void App::start_arena() {
     arena.seconds = lobby.time * 60;
     arena.stage = lobby.stage;
     arena.teams = lobby.teams;
+    if (!arena.has_two_sides(who)) return show_toast(tr::SAY_TWO_PLAYERS);
+
     std::string error;
-    if (!game.start_arena(uint32_t(SDL_GetPerformanceCounter()), who, &error))
+    if (!game.start_arena(match_seed(), who, &error)) {
+        return_to_title();  // the attempt has reset the game behind the lobby
         return show_toast(error);
+    }
+    // The start took its time, which the loop must not try to make up for.
+    clear_game_sound();
+    pacing.last_counter = SDL_GetPerformanceCounter();
     std::copy_n(lobby.seats, 4, player_source.begin());
     lobby.open = false;
     input_latch = true;

@@ -37,6 +37,14 @@ bool Rules::same_team(int a, int b) const {
     return is_seat(a) && is_seat(b) && a != b && team_of(a) == team_of(b);
 }
 
+bool Rules::has_two_sides(const Who* who) const {
+    unsigned sides = 0;
+    for (int player = 0; player < kSeats; player++) {
+        if (who[player] != Who::nobody) sides |= 1u << team_of(player);
+    }
+    return std::popcount(sides) >= 2;
+}
+
 int Arena::sides_with_lives() const {
     unsigned sides = 0;
     for (int player = 0; player < kSeats; player++) {

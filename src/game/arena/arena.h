@@ -60,8 +60,9 @@ struct Rules {
     int level_of(int player) const {
         return cpu_levels[player] >= 0 ? cpu_levels[player] : cpu_level;
     }
-    int team_of(int player) const;       // without teams, the player's own number
-    bool same_team(int a, int b) const;  // false for one and the same player
+    int team_of(int player) const;             // without teams, the player's own number
+    bool same_team(int a, int b) const;        // false for one and the same player
+    bool has_two_sides(const Who* who) const;  // or every round would be won in its first frame
 };
 
 enum class Persona : int32_t { all_rounder = 0, brawler = 1, sneak = 2, runner = 3 };

@@ -185,6 +185,7 @@ struct Frame : FrameInfo {
                 bool shown = false;
                 int32_t x = 0;  // screen pixels
                 int32_t y = 0;
+                int32_t height = 0;  // of the fighter with all that it has over its head
             };
             struct Results {
                 int32_t cursor = 0;

@@ -135,6 +135,7 @@ int crown_and_clear(const Arena& arena, const sms::Vdp& vdp, Pen& pen, int playe
 
 constexpr int kDotSize = 6;     // with the gap to the next
 constexpr int kIconAbove = 12;  // the line
+constexpr int kIconHeight = kIconAbove + 16;
 
 void put_lives(Pen& pen, int player, int lives, int x, int line) {
     const int left = x - (kDotSize * lives - 1) / 2;
@@ -155,7 +156,7 @@ std::optional<Item::Kind> icon_of(const Arena& arena, const Fighter& f) {
 void put_lives_and_icon(Arena& arena, Pen pen, int player, int line) {
     const Fighter& f = arena.fighters[player];
     const std::optional<Item::Kind> icon = icon_of(arena, f);
-    const int height = icon ? kIconAbove + 16 : kDotSize;
+    const int height = icon ? kIconHeight : kDotSize;
     if (line <= height) {
         line = height + 1;
         pen.stop_rising();
@@ -166,6 +167,8 @@ void put_lives_and_icon(Arena& arena, Pen pen, int player, int line) {
         put_lives(pen, player, f.lives, rounded(f.x), line);
     }
     if (icon) pen.put_icon(arena, *icon, rounded(f.x), line - kIconAbove);
+    const bool may_blink = f.bracelet > 0 || f.cane > 0 || f.glove > 0;
+    arena.heights[player] = rounded(f.y) - line + (may_blink ? kIconHeight : height);
 }
 
 void put_bubble(Pen& pen, int x, int y) {
@@ -256,6 +259,7 @@ void draw_entering(Arena& arena, sms::Machine& machine, int player) {
 
 void draw_fighter(Arena& arena, sms::Machine& machine, int player) {
     const Fighter& f = arena.fighters[player];
+    arena.heights[player] = 0;
     if (f.present() && f.out != 0) return draw_knocked_out(arena, machine, player);
     if (!f.in_round()) return;
     if (f.entry > 0) return draw_entering(arena, machine, player);

@@ -24,6 +24,7 @@ struct Looks {
         std::array<uint64_t, 256> mask{};                    // bit 8 * row + column
         std::array<uint8_t, 256> entry{};
     } flash;
+    std::array<int, kSeats> heights{};  // with crown, lives and icon: the HUD's mark goes above
 
     // --- of this round ---
     std::array<uint8_t, 16> sprite_cram{};  // the palette and the patterns as the game left them

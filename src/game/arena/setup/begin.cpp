@@ -108,8 +108,7 @@ bool Arena::set_up(sms::Machine& machine, const solvane::Stage& made, const Who*
     if (switches.dig_box) cpu::dig_walls(*this, machine);
 
     seat_fighters(*this, who);
-    // Team-mates alone would win every round in its first frame.
-    if (sides_with_lives() < 2) return fail(err, tr::SAY_TWO_PLAYERS);
+    if (!has_two_sides(who)) return fail(err, tr::SAY_TWO_PLAYERS);
     find_spots(*this);
     place_fighters(*this);
 

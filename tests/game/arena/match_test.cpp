@@ -1,0 +1,162 @@
+// Whole matches in the game object, on arenas that the stage maker builds from the test cartridge.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+#include "game/arena/sound.h"
+#include "game/playing.h"
+#include "game/runs/level/schedule.h"
+#include "support/damage.h"
+
+namespace game::arena {
+namespace {
+
+constexpr Who kPeople[] = {Who::human, Who::human, Who::human, Who::human};
+
+std::unique_ptr<Game> arena_game() {
+    auto game = new_game(true);
+    game->build_pictures = false;
+    return game;
+}
+
+// Four people who hold each of their random pads for a while.
+void play_wildly(Game& game, int frames, std::mt19937& random) {
+    game.machine.no_video = true;
+    for (int frame = 0; frame < frames && game.arena.active; frame++) {
+        for (uint8_t& pad : game.arena_pads) {
+            if (random() % 12 == 0) pad = random() & 0x7F;
+        }
+        game.frame(0, 0, false);
+        game.machine.audio.clear();
+    }
+}
+
+TEST(Match, RunsFromTheStartToTheResultsAndLeavesTheRomAsItWas) {
+    const auto game = arena_game();
+    Arena& arena = game->arena;
+    arena.lives = 1;
+    arena.wins_needed = 2;
+    const Who who[] = {Who::human, Who::nobody, Who::human, Who::nobody};
+    std::string error;
+    ASSERT_TRUE(game->start_arena(7, who, &error)) << error;
+    EXPECT_NE(game->machine.rom, game->rom_copy);
+    const auto play = [&](int frames, uint8_t pad = 0) {
+        game->arena_pads[2] = pad;
+        for (int i = 0; i < frames; i++) game->frame(0, 0, false);
+    };
+    const auto hud = [&] {
+        render::Frame::Hud record;
+        game->game_hud(record, true);
+        return record.arena;
+    };
+    play(1);
+    EXPECT_EQ(hud().countdown, 3);
+    play(260);
+    EXPECT_TRUE(music_plays(game->machine));
+    EXPECT_EQ(game->options.arena_sprites.size(), arena.sprites.size());
+
+    arena.ko(0, 2);
+    play(240);
+    EXPECT_EQ(hud().banner, "P3 wins");
+    play(1);
+    EXPECT_EQ(arena.seed, 8u);
+    EXPECT_EQ(arena.fighters[0].lives, 1);
+    arena.ko(0, 2);
+    play(150);
+    ASSERT_TRUE(hud().over);
+    EXPECT_EQ(hud().scores[2], 2);
+    EXPECT_EQ(hud().titles[2], "KO king");
+
+    for (const uint8_t pad : {kButton1, kButton2}) play(1, pad);  // skip, play again
+    EXPECT_FALSE(arena.results);
+    EXPECT_EQ(arena.wins[2], 0);
+    arena.wins_needed = 1;
+    arena.ko(0, 2);
+    play(150);
+    for (const uint8_t pad : {kButton1, kRight, kButton1}) play(1, pad);  // skip, end
+    EXPECT_FALSE(arena.active);
+    EXPECT_EQ(game->machine.rom, game->rom_copy);
+    EXPECT_NE(game->machine.runner, sound_runner);
+}
+
+// Stage maker, game and arena must all be right for map and screen to agree.
+TEST(Match, EveryLevelMakesAnArenaWhoseMapIsWhatTheScreenShows) {
+    const auto game = arena_game();
+    Arena& arena = game->arena;
+    arena.enemies = true;
+    std::mt19937 random(1);
+    std::set<int> seen;
+    for (uint32_t seed = 0; seed < 200; seed++) {
+        if (!seen.insert(solvane::arena_level(seed)).second) continue;
+        SCOPED_TRACE(solvane::arena_level(seed));
+        std::string error;
+        ASSERT_TRUE(game->start_arena(seed, kPeople, &error)) << error;
+        EXPECT_EQ(arena.tiles_at_odds, 0);
+        EXPECT_GT(arena.spots.size(), 10u);
+        EXPECT_EQ(arena.storm.on, arena.level == 10);
+        play_wildly(*game, 600, random);
+    }
+    EXPECT_EQ(seen.size(), 11u);
+}
+
+TEST(Match, TakesTheChosenStageAndRepeatsFromItsSeed) {
+    std::vector<float> ends[2];
+    for (std::vector<float>& end : ends) {
+        const auto game = arena_game();
+        game->arena.stage = 8;
+        ASSERT_TRUE(game->start_arena(0, kPeople, nullptr));
+        EXPECT_THAT(game->arena.level, testing::AnyOf(11, 16));
+        std::mt19937 random(2);
+        play_wildly(*game, 1500, random);
+        for (const Fighter& f : game->arena.fighters) end.insert(end.end(), {f.x, f.y, f.ko_x});
+    }
+    EXPECT_EQ(ends[0], ends[1]);
+}
+
+TEST(Match, AStartThatFailsSaysWhyAndRestoresTheGame) {
+    const auto game = arena_game();
+    const Who alone[] = {Who::human, Who::nobody, Who::nobody, Who::nobody};
+    std::string error;
+    EXPECT_FALSE(game->start_arena(1, alone, &error));
+    EXPECT_THAT(error, testing::StartsWith("Two players"));
+    EXPECT_EQ(game->machine.rom, game->rom_copy);
+
+    game->rec = false;
+    game->rom_copy[0] = 0x76;  // HALT
+    EXPECT_FALSE(game->start_arena(1, kPeople, &error));
+    EXPECT_EQ(error, "The arena couldn't start");
+    EXPECT_EQ(game->machine.rom, game->rom_copy);
+}
+
+// The damage comes after the boot, which would refuse most of it.
+TEST(Match, SurvivesADamagedRom) {
+    const auto game = arena_game();
+    Arena& arena = game->arena;
+    arena.enemies = true;
+    arena.switches.rides = "BCO";
+    arena.switches.capsule_every = 100;
+    std::mt19937 random(3);
+    for (int i = 0; i < damaged_files(3); i++) {
+        ASSERT_TRUE(game->start_arena(i, kPeople, nullptr));
+        for (int bytes = 0; bytes < 20'000; bytes++) {
+            const size_t at = random() % 0x20000;
+            arena.rom[at] = game->machine.rom[at] = uint8_t(random());
+        }
+        if (i % 3 == 2) arena.rom.resize(random() % 0x20000);
+        arena.load_glove(game->machine);
+        arena.enemies_begin(game->machine, i % 2, true);
+        arena.ko(3, kNobody);
+        for (int frame = 0; frame < 600; frame++) {
+            for (uint8_t& pad : game->arena_pads) pad = uint8_t(random());
+            arena.step(game->machine, game->arena_pads);
+            if (frame % 100 == 0) game->machine.run_frame();
+        }
+        arena.take_portraits(game->machine);
+    }
+}
+
+}  // namespace
+}  // namespace game::arena
