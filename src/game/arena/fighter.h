@@ -118,7 +118,7 @@ struct Fighter {
     int last_dir_age = 0;
     int face_age = 99;      // since it last turned round
     int cpu_jump_hold = 0;  // keeps button 2 down; -1: lets go of it for a frame
-    cpu::Mind mind;
+    cpu::Mind mind = {};
 
     // --- for the log alone ---
     float stood_x = 0;  // where it last stood, and what it meant to do there
