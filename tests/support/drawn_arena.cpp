@@ -64,8 +64,8 @@ void for_each_block(const std::vector<std::string>& map, Visit visit) {
 
 solvane::Stage stage_of(const std::vector<std::string>& map) {
     solvane::Stage made;
-    made.castle = level::kCastle;
     for_each_block(map, [&](char mark, int, int) {
+        if (made.castle == 0 && code_of(mark, level::kCastle) != 0) made.castle = level::kCastle;
         if (mark == 'S') made.castle = level::kFinale;
     });
     made.cell_stride = kMapColumns;
