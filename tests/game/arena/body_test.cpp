@@ -329,7 +329,7 @@ TEST(Rides, BreakWhatBreaksAndWearOutOnTheRest) {
     for (int run = 0; run < 2; run++) {
         EXPECT_FALSE(f.on_foot());
         f.x = 100;
-        ring.play(45, {kRight});
+        ring.play(80, {kRight});
     }
     EXPECT_TRUE(f.on_foot());
     EXPECT_EQ(count_of(ring.arena, Kind::debris), 4);
