@@ -61,8 +61,12 @@ int hero(const sms::Machine& m, int field) {
 }
 
 int hero_x(const sms::Machine& m) {
-    return byte(m, ram::screen_column.first) * kScreenWidth +
-           uint8_t(-byte(m, ram::scroll_x.first + 1)) + hero(m, kX);
+    constexpr int kGoesLeft = 0x04;
+    const int into_screen = uint8_t(-byte(m, ram::scroll_x.first + 1));
+    // Going left, the column counts down as soon as the camera stands at a screen's edge.
+    const bool counted_early = into_screen == 0 && byte(m, ram::camera_flags.first) == kGoesLeft;
+    return (byte(m, ram::screen_column.first) + counted_early) * kScreenWidth + into_screen +
+           hero(m, kX);
 }
 
 int hero_y(const sms::Machine& m) {
