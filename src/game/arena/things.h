@@ -48,6 +48,7 @@ struct Item {
     int a = -1;           // a ghost's quarry, a capsule's kind, a turret's shots, or kHighMark
     int b = 0;            // a ride's time and hits left; 0: a fresh one
     int c = 0;
+    int left_by = kNobody;  // got off this ride, and doesn't take it again before he has left it
 
     bool can_be_taken() const { return kind < Kind::shot; }
     bool is_ride() const { return can_be_taken() && kind > Kind::big_fist; }

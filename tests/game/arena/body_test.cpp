@@ -320,16 +320,17 @@ TEST(Rides, BreakWhatBreaksAndWearOutOnTheRest) {
     ring.play_until([&] { return f.ride_hp == 2; }, 200, {kRight});
     EXPECT_GT(f.x, 140);
     ring.play(30);
-    ring.arena.control(0, kGetOff);
+    ring.play(60, {kGetOff});
     EXPECT_TRUE(f.on_foot());
     EXPECT_THAT(ring.arena.items,
                 Contains(AllOf(Field(&Item::kind, Kind::bike), Field(&Item::c, 2))));
-    ring.play_until([&] { return !f.on_foot(); });
+    ring.play(20, {kLeft});
+    ring.play_until([&] { return !f.on_foot(); }, 100, {kRight});
     EXPECT_EQ(f.ride_hp, 2);
     for (int run = 0; run < 2; run++) {
         EXPECT_FALSE(f.on_foot());
         f.x = 100;
-        ring.play(80, {kRight});
+        ring.play_until([&] { return f.on_foot(); }, 80, {kRight});
     }
     EXPECT_TRUE(f.on_foot());
     EXPECT_EQ(count_of(ring.arena, Kind::debris), 4);

@@ -118,13 +118,15 @@ void fire_gun(Arena& arena, int player) {
 }
 
 // The ride stays behind, as worn as it is, for whoever takes it next.
-void get_off(Arena& arena, Fighter& f) {
+void get_off(Arena& arena, int player) {
+    Fighter& f = arena.fighters[player];
     arena.items.push_back({.kind = Item::kind_of(f.ride),
                            .x = f.x,
                            .y = f.y,
                            .life = std::max(f.ride_time, 120),
                            .b = std::max(f.ride_time, 1),
-                           .c = f.ride_hp});
+                           .c = f.ride_hp,
+                           .left_by = player});
     f.ride = Ride::none;
     f.vy = -3;
 }
@@ -145,7 +147,7 @@ void Arena::control(int player, uint8_t pad) {
         if (f.on_foot() && f.shield <= 0) start_punch(*this, player);
         if (f.ride == Ride::zoomrig) fire_gun(*this, player);
     }
-    if ((pressed & button::kGetOff) && !f.on_foot()) get_off(*this, f);
+    if ((pressed & button::kGetOff) && !f.on_foot()) get_off(*this, player);
 }
 
 void Arena::move(int player, Fighter& f, uint8_t pad, uint8_t pressed) {

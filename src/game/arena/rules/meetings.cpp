@@ -246,7 +246,10 @@ void take_items(Arena& arena, int player) {
     for (size_t i = 0; i < arena.items.size(); i++) {
         const Item item = arena.items[i];  // a copy: a bag may wreck a ride, and the list grows
         if (!item.can_be_taken() || item.life <= 0) continue;
-        if (std::abs(item.x - f.x) > 12 || std::abs((item.y - 8) - (f.y - 12)) > 16) continue;
+        const bool in_reach =
+            std::abs(item.x - f.x) <= 12 && std::abs((item.y - 8) - (f.y - 12)) <= 16;
+        if (item.left_by == player && f.on_ground && !in_reach) arena.items[i].left_by = kNobody;
+        if (!in_reach || item.left_by == player) continue;
         if (!f.on_foot() && !riders_take(item.kind)) continue;
         arena.items[i].life = 0;
         if (item.is_ride()) {
