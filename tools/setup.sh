@@ -67,11 +67,12 @@ need_sdl() {
     fi
     need_packages "${sdl_packages[@]}" xz-utils
     say "Building SDL3 from Debian's source (once, about a minute)"
-    run_logged sdl build_sdl || fail "SDL3 could not be built: see $log_folder/sdl.txt"
+    # In a shell of its own: this one would go on after a failed step, since || follows.
+    run_logged sdl bash -ec "$(declare -p sdl_prefix; declare -f build_sdl); build_sdl" ||
+        fail "SDL3 could not be built: see $log_folder/sdl.txt"
 }
 
 build_sdl() (
-    set -e
     work=$(mktemp -d)
     trap 'rm -rf "$work"' EXIT
     mkdir -p "$work/lists/partial"

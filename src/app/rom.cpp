@@ -42,6 +42,20 @@ std::string copy_name(const std::string& path) {
     return usable ? name : kFallbackName;
 }
 
+// A path that is free or holds these bytes already: another file of that name is the player's too.
+std::string free_name(const std::string& folder, const std::filesystem::path& name,
+                      const std::vector<uint8_t>& bytes) {
+    std::string path = folder + name.string();
+    for (int number = 2;; number++) {
+        std::error_code error;
+        std::vector<uint8_t> there;
+        if (!std::filesystem::exists(path, error)) return path;
+        if (game::read_file(path, there, bytes.size()) && there == bytes) return path;
+        path = folder + name.stem().string() + " (" + std::to_string(number) + ")" +
+               name.extension().string();
+    }
+}
+
 // The next start may come from another folder, where a relative path finds nothing.
 std::string whole_path(const std::string& path) {
     std::error_code error;
@@ -70,7 +84,7 @@ void App::find_rom(const std::string& own_folder, const std::string& from_comman
         if (!game.load(bytes, nullptr)) continue;
         rom_loaded();
         settings.rom = keep_rom_copy(path, bytes, name);
-        if (!name.empty()) SDL_Log("ROM: %s from %s", name.c_str(), path.c_str());
+        if (!name.empty()) SDL_Log("ROM: %s from %s", game::printable(name).c_str(), path.c_str());
         return;
     }
 }
@@ -108,7 +122,7 @@ void App::take_rom(const std::string& path) {
         refuse(game::rom_read_message(result, path));
         return;
     }
-    if (!name.empty()) SDL_Log("ROM: %s from %s", name.c_str(), path.c_str());
+    if (!name.empty()) SDL_Log("ROM: %s from %s", game::printable(name).c_str(), path.c_str());
 
     finish_pictures();  // the worker draws with the ROM's letters and icons
     game.data_dir = data_dir;
@@ -142,9 +156,9 @@ std::string App::keep_rom_copy(const std::string& given, const std::vector<uint8
     const std::string folder = data_dir + "roms/";
     if (!portable || path.starts_with(folder)) return path;
 
-    const std::string copy = folder + copy_name(name.empty() ? path : name);
+    const std::string copy = free_name(folder, copy_name(name.empty() ? path : name), bytes);
     std::error_code error;
-    if (std::filesystem::equivalent(path, copy, error)) return copy;
+    if (std::filesystem::exists(copy, error)) return copy;
     SDL_CreateDirectory(folder.c_str());
     if (!write_file(copy, bytes)) return path;
     SDL_Log("ROM: kept a copy in %s", copy.c_str());

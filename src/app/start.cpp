@@ -9,6 +9,7 @@
 #include "app/data_folder.h"
 #include "base/env.h"
 #include "game/icons.h"
+#include "game/rom.h"
 #include "text/texts.h"
 
 namespace {
@@ -37,11 +38,17 @@ bool start_sdl(std::string* missing) {
     return true;
 }
 
+// The test cartridge's states, food and art must never meet the real game's.
+std::string image_folder() {
+    return game::kForTestCartridge ? "cartridge/" : "";
+}
+
 void open_data_folder(App& app, const std::string& own_folder, const std::string& missing) {
     char* user_folder = SDL_GetPrefPath("vo-daltrem", "tavibrek-recomp");
     const DataFolder folder = choose_data_folder(own_folder, user_folder ? user_folder : "");
     SDL_free(user_folder);
-    app.data_dir = folder.path;
+    app.data_dir = folder.path + image_folder();
+    SDL_CreateDirectory(app.data_dir.c_str());
     app.portable = folder.portable;
     open_log(app.data_dir);
     SDL_Log("Tavi Brek recomp, data folder %s%s", app.data_dir.c_str(),
@@ -102,6 +109,7 @@ bool open_window(App& app) {
     const std::optional<Size> wanted = wanted_size();
     const Size size = wanted.value_or(Size{1280, 720});
     if (!app.open_graphics(size.width, size.height)) return false;
+    if (!wanted) SDL_SetWindowMinimumSize(app.window, 480, 360);  // a page can still be read
     if (env_number("TB_ACQUIRE_LATE") != 0) app.device->set_acquire_late(true);
     if (env_is_set("TB_PACE_LOG") || env_is_set("TB_DISPLAY_INFO"))
         platform::log_screen(app.window, "at the start");
@@ -173,7 +181,7 @@ int run_program(const CommandLine& command_line) {
     const std::string own_folder = base_path ? base_path : "";
     open_data_folder(*app, own_folder, missing);
     read_settings(*app);
-    app->load_art_packs(own_folder);
+    app->load_art_packs(own_folder + image_folder());
     if (!open_window(*app)) return 1;
     app->start_tuning();
     app->open_sound();

@@ -96,8 +96,10 @@ void find_extra_tiles(const std::vector<uint8_t>& rom, std::vector<uint8_t>& ext
     // LD A,bank; LD (FFFF),A; LD HL,address; LD DE,6C00; CALL
     constexpr std::array<int, 12> kUnpacksExtra = {0x3E,     kAnyByte, 0x32, 0xFF, 0xFF, 0x21,
                                                    kAnyByte, kAnyByte, 0x11, 0x00, 0x6C, 0xCD};
+    int tries_left = 8;  // the game has one such place; a strange file may have thousands
     for (size_t at = 0; (at = find_pattern(rom, kUnpacksExtra, at)) != std::string::npos; at++) {
         if (!in_slot_2(rom[at + 7])) continue;
+        if (tries_left-- == 0) return;
         const size_t bank = rom[at + 1] & 0x0F;
         const size_t offset = (rom[at + 7] & 0x3F) << 8 | rom[at + 6];
         if (decode_planes(rom, bank * kBankSize + offset, extra)) return;

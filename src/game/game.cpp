@@ -41,7 +41,7 @@ std::string refusal(const std::string& sha1) {
                                                 {"need", tr::foreign(kRoms[1].name)}});
     }
     // Built for the test cartridge, the program doesn't know the real game and can't call it wrong.
-    if (FOR_TEST_CARTRIDGE) return tr::ROM_NOT_CARTRIDGE;
+    if (kForTestCartridge) return tr::ROM_NOT_CARTRIDGE;
     return tr::fill(tr::ROM_NOT_THIS, {{"sha1", sha1}});
 }
 
@@ -216,6 +216,7 @@ void Game::finish_enemy_load() {
     constexpr uint64_t kLongest = sms::kLinesPerFrame * sms::kCyclesPerLine;
     const uint64_t end = machine.cpu.cycles + kLongest;
     while (engine::hooks::spawn_loading() && machine.cpu.cycles < end) rt::step_block(machine);
+    engine::hooks::spawn_give_up_loading();
 }
 
 // The match's part of the frame; false when the match is over and the title follows.

@@ -8,4 +8,6 @@ const std::array<KnownRom, 2> kRoms = {{
     {rec_rom_sha1, "Tavi Brek in Solvane World (USA, Europe) (Rev 1)", rec_rom_crc32},
 }};
 
+const bool kForTestCartridge = FOR_TEST_CARTRIDGE;
+
 }  // namespace game

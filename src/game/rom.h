@@ -11,11 +11,9 @@
 #include <string>
 #include <vector>
 
-namespace game {
+#include "game/intake/rom_file.h"
 
-inline constexpr size_t kRomImageSize = 131'072;            // every known image: 8 banks of 16 KB
-inline constexpr size_t kLargestRomFile = 4 * 1024 * 1024;  // a plain file, or one entry of a zip
-inline constexpr size_t kLargestZip = 64 * 1024 * 1024;
+namespace game {
 
 struct KnownRom {
     const char* sha1;  // 40 lower-case hexadecimal digits
@@ -27,17 +25,8 @@ struct KnownRom {
 // image that this build was translated from.
 extern const std::array<KnownRom, 2> kRoms;
 
-enum class RomRead : int {
-    ok = 0,
-    empty = 1,  // a folder, an empty file, or one that can't be read
-    too_large = 2,
-    zip_bad = 3,
-    zip_none = 4,  // nothing in the zip looks like a ROM
-};
-
-// Reads a whole file of at most `max` bytes. `out` is empty after a failure, but untouched when the
-// file can't even be opened.
-bool read_file(const std::string& path, std::vector<uint8_t>& out, size_t max);
+// This build was translated from our own test cartridge, and doesn't know the real game.
+extern const bool kForTestCartridge;
 
 // Removes a copier's 512-byte header and the filling after the image, where that gives a known ROM.
 std::vector<uint8_t> fit_rom(const std::vector<uint8_t>& rom);

@@ -25,7 +25,6 @@ constexpr size_t kMagicSize = 8;
 constexpr size_t kSumSize = kMagicSize + sizeof(uint64_t);
 constexpr size_t kLargestFile = 64 * 1024 * 1024;
 
-constexpr size_t kRamAt = kMagicSize + sizeof(Z80) + sizeof(sms::Vdp) + sizeof(sms::Psg);
 constexpr size_t kTagAt = kMagicSize + sizeof(Z80) + sizeof(sms::Vdp) + kImageTailSize;
 constexpr size_t kMessageAt = kTagAt + sizeof(Game::ModeTag);
 constexpr size_t kMessageSize = 4;  // 3 in older files, which knew one language
@@ -63,6 +62,7 @@ void settle(sms::Machine& machine, int32_t sound_rate) {
     machine.psg.settle(sound_rate);
     Z80& cpu = machine.cpu;
     for (uint8_t* flag : {&cpu.IFF1, &cpu.IFF2, &cpu.halted, &cpu.ei_shadow}) *flag = *flag != 0;
+    cpu.cycles %= uint64_t{1} << 62;  // 40,000 years; near 2^64 a frame's end would wrap around
     if (cpu.IM > 2) cpu.IM = 1;
     const size_t banks = std::max<size_t>(machine.rom.size() / sms::kRomBankSize, 1);
     for (uint8_t& bank : machine.bank) bank = static_cast<uint8_t>(bank % banks);
@@ -87,7 +87,6 @@ void Game::snapshot(std::vector<uint8_t>& out) const {
     write(machine.cpu);
     write(machine.vdp);
     image_tail(machine, write);
-    engine::hooks::spawn_for_save(std::span(out).subspan(kRamAt, machine.ram.size()));
     ModeTag tag = mode_tag();
     tag.ending_text = endtext::state_tag(machine);
     write(tag);
@@ -124,7 +123,7 @@ bool Game::restore(const std::vector<uint8_t>& bytes, std::string* err) {
     }
     learn_other_food();
     resume(message, message_size);
-    engine::hooks::spawn_state_loaded();
+    engine::hooks::spawn_state_loaded(machine);
     endtext::restore(machine, ending_text);
 
     continue_state = 0;

@@ -3,8 +3,8 @@
 // The patches change the game's RAM and note what they did. Whoever takes the RAM back to an
 // earlier moment must take the notes along, or enemies come twice or never: the routine engine does
 // so when it puts a trial back, and rewind with every frame. A saved state has no room for it; see
-// hooks::spawn_for_save(). It is one record for the whole process: whoever plays another game in
-// between keeps a copy and puts it back.
+// hooks::spawn_state_loaded(). It is one record for the whole process: whoever plays another game
+// in between keeps a copy and puts it back.
 #pragma once
 
 #include <array>
@@ -91,7 +91,6 @@ struct SpawnState {
         uint16_t scroll = 0;
     };
     std::array<FlameFix, kEnemySlots> flames{};
-    uint8_t state_loaded = 0;  // early enemies may have come with a saved state
     int32_t last_logged_screen = -1;
     SpawnStats stats;
 };

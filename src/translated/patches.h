@@ -14,7 +14,6 @@
 
 #include <cstdint>
 #include <cstdio>
-#include <span>
 
 #include "translated/generated.h"
 
@@ -46,12 +45,13 @@ bool spawn_busy();   // early enemies still need the patch: keep it on
 // The game's loader is at work for a screen that isn't there yet, and its RAM says so. A frame must
 // not end like that, since a saved state would keep the false screen number for ever.
 bool spawn_loading();
+// For a loader that never came to its end: puts the screen number back. Nothing when none is at
+// work.
+void spawn_give_up_loading();
 
-// Saved states hold the game's RAM, but not what the patch knows of it. The first one takes those
-// early enemies out of a copy of the RAM that the patch wouldn't recognise later; the second one
-// makes it look for the others.
-void spawn_for_save(std::span<uint8_t> ram);
-void spawn_state_loaded();
+// Saved states hold the game's RAM, but not what the patch knows of it. This finds the early
+// enemies in that RAM again, so that they don't come twice.
+void spawn_state_loaded(sms::Machine& machine);
 
 void spawn_print_stats(FILE* file);
 

@@ -14,7 +14,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
+#include <span>
 #include <string>
+#include <utility>
 
 #include "base/env.h"
 #include "console/machine.h"
@@ -243,8 +245,8 @@ int spawn_match(const EnemyList& list, uint8_t direction, const EarlyLoad* early
 
 // How far away the boundary is, in 1/256 pixels; nothing when it is beyond the window or when no
 // screen follows.
-std::optional<uint32_t> distance_to_boundary(uint8_t direction) {
-    const uint32_t window = static_cast<uint32_t>(spawn_window) << 8;
+std::optional<uint32_t> distance_to_boundary(uint8_t direction, int window_px) {
+    const uint32_t window = static_cast<uint32_t>(window_px) << 8;
     const uint32_t to_column = z80_read16(ram::kToColumn) & 0x7FF;
     const uint16_t column = z80_read16(ram::kTileColumn);
     constexpr uint16_t kLastTileColumn = 0xF80, kTileColumnStep = 0x80;
@@ -266,6 +268,25 @@ std::optional<uint32_t> distance_to_boundary(uint8_t direction) {
         }
     }
     return distance;
+}
+
+// The screen that the camera moves towards.
+struct Ahead {
+    uint8_t direction;
+    int screen;
+    uint32_t distance;
+};
+
+std::optional<Ahead> screen_ahead(uint8_t screen_byte, uint8_t flags, int window_px) {
+    const bool left = flags & ram::kGoesLeft, right = flags & ram::kGoesRight;
+    if (z80_read(ram::kNoEarlyWork) != 0 || window_px <= 0 || (flags & 0x83) || left == right)
+        return std::nullopt;
+    const uint8_t direction = right ? kFromRight : kFromLeft;
+    const int screen = right ? screen_byte + 1 : screen_byte - 1;
+    if (screen < 0 || screen > 0x7F) return std::nullopt;
+    const std::optional<uint32_t> distance = distance_to_boundary(direction, window_px);
+    if (!distance) return std::nullopt;
+    return Ahead{direction, screen, *distance};
 }
 
 // Whether the entry's place lies beyond the screen's edge already, so that nobody sees it appear.
@@ -297,7 +318,7 @@ void hold_flames(const sms::Machine& machine, int screen) {
     }
 }
 
-// Early enemies that a loaded state brought along belong to the new early load.
+// Those that stand there already belong to the new early load.
 void adopt_enemies(const Slots& slots, uint32_t distance) {
     EarlyLoad& early = state().early;
     for (int i = 0; i < early.list.count; i++) {
@@ -317,14 +338,10 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
     if (early.active) note_met();
     hold_flames(machine, screen_byte);
 
-    const bool left = flags & ram::kGoesLeft, right = flags & ram::kGoesRight;
-    if (z80_read(ram::kNoEarlyWork) != 0 || spawn_window <= 0 || (flags & 0x83) || left == right)
-        return;
-    const uint8_t direction = right ? kFromRight : kFromLeft;
-    const int screen = right ? screen_byte + 1 : screen_byte - 1;
-    if (screen < 0 || screen > 0x7F) return;
-    const std::optional<uint32_t> distance = distance_to_boundary(direction);
-    if (!distance) return;
+    const std::optional<Ahead> ahead = screen_ahead(screen_byte, flags, spawn_window);
+    if (!ahead) return;
+    const uint8_t direction = ahead->direction;
+    const int screen = ahead->screen;
 
     const EnemyList list = spawn_list(screen);
     if (list.left_to_game) {
@@ -344,7 +361,8 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
     for (int i = 0; i < list.count; i++) {
         const EnemyList::Entry& entry = list.entries[i];
         const bool met = same && early.enemies[i].met;
-        load.wanted[i] = slots[i] < 0 && !met && is_beyond_edge(entry, direction, *distance) &&
+        load.wanted[i] = slots[i] < 0 && !met &&
+                         is_beyond_edge(entry, direction, ahead->distance) &&
                          !spawn_scenery(entry.type);
         wanted += load.wanted[i];
     }
@@ -365,14 +383,14 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
                  .frame = machine.frames,
                  .list = list};
     }
-    adopt_enemies(slots, *distance);
+    adopt_enemies(slots, ahead->distance);
     z80_write(ram::kScreenByte, static_cast<uint8_t>(screen | kLoadNow));
     s.load = load;
     s.stats.loads++;
     s.stats.after_special += list.after_special;
     log(machine, screen,
         list.after_special ? "early load (the plain group after special ones)" : "early load",
-        wanted, static_cast<int>(*distance >> 8));
+        wanted, static_cast<int>(ahead->distance >> 8));
 }
 
 void finish_early_load(const EnemyLoad& load) {
@@ -410,7 +428,6 @@ void prepare_boundary(const sms::Machine& machine, uint8_t screen_byte, uint8_t 
     const bool same = spawn_same(machine, screen, list.count, direction);
     const EarlyLoad* early = same ? &s.early : nullptr;
     s.early.active = 0;
-    s.state_loaded = 0;
     if (list.count == 0 || z80_read(ram::kNoEarlyWork) != 0 || (flags & 0x03)) return;
 
     EnemyLoad load = {
@@ -545,6 +562,61 @@ void finish_boundary(const sms::Machine& machine, const EnemyLoad& load) {
     }
 }
 
+// ---- After a saved state was loaded
+
+// The screen column where an entry of the current screen's list was put. For the list of the screen
+// ahead it lies one screen further on.
+int home_of(const EnemyList::Entry& entry, const Ahead& ahead) {
+    const int to_go = int(ahead.distance >> 8) * (ahead.direction == kFromRight ? 1 : -1);
+    return (((place_of(entry) >> 8) - to_go) & 0xFF) + to_go;
+}
+
+// The enemy that is most likely the entry's, though he has moved: of its type, near its place, and
+// nearer to that than to any place of the current screen's list. -1: none.
+int find_wanderer(const EnemyList::Entry& entry, const Ahead& ahead, const EnemyList& current,
+                  const Slots& taken) {
+    constexpr int kFarthestWalk = 128;
+    const int home = home_of(entry, ahead) + (ahead.direction == kFromRight ? 256 : -256);
+    int found = -1, nearest = kFarthestWalk;
+    for (int slot = 0; slot < kEnemySlots; slot++) {
+        if (get(slot, kType) != entry.type || std::ranges::count(taken, slot) > 0) continue;
+        const int x = get(slot, kX) - 256 * int8_t(get(slot, kSide));
+        const int walked = std::abs(x - home);
+        const auto lives_nearer = [&](const EnemyList::Entry& other) {
+            return other.type == entry.type && std::abs(x - home_of(other, ahead)) <= walked;
+        };
+        if (walked >= nearest) continue;
+        if (std::ranges::any_of(std::span(current.entries).first(current.count), lives_nearer))
+            continue;
+        found = slot;
+        nearest = walked;
+    }
+    return found;
+}
+
+void find_early_enemies(const sms::Machine& machine) {
+    constexpr int kWholeScreen = 256;  // the state may be from a wider picture than today's
+    const uint8_t screen_byte = z80_read(ram::kScreenByte);
+    if (z80_read16(ram::kLoader) != kUsualLoader) return;
+    const std::optional<Ahead> ahead =
+        screen_ahead(screen_byte, z80_read(ram::kCameraFlags), kWholeScreen);
+    if (!ahead) return;
+    const EnemyList list = spawn_list(ahead->screen), current = spawn_list(screen_byte);
+    Slots slots;
+    spawn_match(list, ahead->direction, nullptr, slots);
+    for (int i = 0; i < list.count; i++) {
+        if (slots[i] < 0 && !spawn_scenery(list.entries[i].type))
+            slots[i] = int8_t(find_wanderer(list.entries[i], *ahead, current, slots));
+    }
+    state().early = {.active = 1,
+                     .level = z80_read(ram::kLevel),
+                     .direction = ahead->direction,
+                     .screen = ahead->screen,
+                     .frame = machine.frames,
+                     .list = list};
+    adopt_enemies(slots, ahead->distance);
+}
+
 void start_once() {
     static const bool started = [] {
         if (env_is_set("TB_SPAWN_W")) spawn_window = static_cast<int>(env_number("TB_SPAWN_W"));
@@ -594,33 +666,33 @@ void spawn_reset() {
     s.early = {};
     s.load = {};
     s.flames = {};
-    s.state_loaded = 0;
 }
 
 bool spawn_busy() {
     const SpawnState& s = state();
     const auto is_early = [](const EarlyLoad::Enemy& enemy) { return enemy.slot >= 0; };
-    return s.state_loaded || (s.early.active && std::ranges::any_of(s.early.enemies, is_early));
+    return s.early.active && std::ranges::any_of(s.early.enemies, is_early);
 }
 
 bool spawn_loading() {
     return state().load.kind != EnemyLoad::kNone;
 }
 
-void spawn_for_save(std::span<uint8_t> ram) {
-    const EarlyLoad& early = state().early;
-    if (!early.active) return;
-    Slots known_later;
-    spawn_match(early.list, early.direction, nullptr, known_later);
-    for (int i = 0; i < early.list.count; i++) {
-        const EarlyLoad::Enemy& enemy = early.enemies[i];
-        if (!is_still_there(enemy) || known_later[i] == enemy.slot) continue;
-        std::ranges::copy(enemy.held, ram.begin() + (field(enemy.slot, 0) & 0x1FFF));
-    }
+void spawn_give_up_loading() {
+    EnemyLoad& load = state().load;
+    if (load.kind == EnemyLoad::kNone) return;
+    if (load.kind == EnemyLoad::kEarly) z80_write(ram::kScreenByte, load.screen_byte);
+    load = {};
 }
 
-void spawn_state_loaded() {
-    state().state_loaded = 1;
+// The lists are read as the game's loader sees them, with their bank in the third slot.
+void spawn_state_loaded(sms::Machine& machine) {
+    constexpr uint8_t kListBank = 2;
+    const uint8_t bank = std::exchange(machine.bank[2], kListBank);
+    machine.map();
+    find_early_enemies(machine);
+    machine.bank[2] = bank;
+    machine.map();
 }
 
 void spawn_print_stats(FILE* file) {

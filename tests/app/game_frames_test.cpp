@@ -134,6 +134,14 @@ TEST_F(GameFrames, RewindsWhileItsKeyIsHeld) {
     app->script.parse("1000:C*60");
     play_to(1060);
     EXPECT_LT(app->game.machine.frames, before);
+
+    app->script.parse("1060:C*900");
+    play_to(1900);
+    const uint64_t oldest = app->game.machine.frames;
+    for (uint64_t frame = 1901; frame < 1905; frame++) {
+        play_to(frame);
+        EXPECT_EQ(app->game.machine.frames, oldest) << "at the history's end the picture stands";
+    }
 }
 
 TEST_F(GameFrames, FastForwardIsForPlayOnly) {

@@ -35,7 +35,7 @@ class Program : public testing::Test {
         output = folder.read_text("output");
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
-    std::string data() const { return "home/vo-daltrem/tavibrek-recomp/"; }
+    std::string data() const { return "home/vo-daltrem/tavibrek-recomp/cartridge/"; }
     bool has(const std::string& name) const { return std::filesystem::exists(folder.path(name)); }
 
     TempFolder folder;

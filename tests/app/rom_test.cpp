@@ -4,7 +4,9 @@
 #include <memory>
 
 #include "app/app.h"
+#include "game/zip_writer.h"
 #include "support/cartridge.h"
+#include "support/logged.h"
 #include "support/temp_folder.h"
 #include "text/texts.h"
 
@@ -38,14 +40,27 @@ TEST_F(TakingRoms, PortableFolderKeepsACopy) {
     EXPECT_EQ(folder.read("data/roms/game.sms"), cartridge_image());
 }
 
-TEST_F(TakingRoms, FailedCopyLeavesTheOldOne) {
+TEST_F(TakingRoms, FailedCopyLeavesTheRomWhereItIs) {
     const std::string rom = folder.write("game.sms", cartridge_image());
-    std::filesystem::create_directories(
-        folder.path("data/roms/game.sms.tmp"));  // in the way of the copy
-    folder.write("data/roms/game.sms", std::string("older"));
+    std::filesystem::create_directories(folder.path("data/roms/game.sms.tmp"));  // in the way
     app->take_rom(rom);
     EXPECT_EQ(app->settings.rom, rom);
+}
+
+TEST_F(TakingRoms, AnotherFileOfTheSameNameStays) {
+    std::filesystem::create_directories(folder.path("data/roms"));
+    folder.write("data/roms/game.sms", std::string("older"));
+    for (int times = 0; times < 2; times++) {
+        app->take_rom(folder.write("game.sms", cartridge_image()));
+        EXPECT_EQ(app->settings.rom, folder.path("data/roms/game (2).sms"));
+    }
     EXPECT_EQ(folder.read_text("data/roms/game.sms"), "older");
+}
+
+TEST_F(TakingRoms, ANameFromAZipCannotSteerTheTerminal) {
+    Logged log;
+    app->take_rom(folder.write("a.zip", make_zip({{"\033[2J\nä.sms", cartridge_image()}})));
+    EXPECT_TRUE(log.take().starts_with("ROM: ?[2J?ä.sms from "));
 }
 
 TEST_F(TakingRoms, CopiesGetSafeNames) {

@@ -147,6 +147,16 @@ TEST(SavedState, ValuesOutOfBoundsAreSettled) {
     EXPECT_EQ(game->machine.line, 0);
 }
 
+TEST(SavedState, WithACycleCountAtItsEndPlaysOn) {
+    const auto game = game_in_level();
+    game->machine.cpu.cycles = ~uint64_t{0} - 230;
+    std::vector<uint8_t> saved;
+    game->snapshot(saved);
+    ASSERT_TRUE(game->restore(saved, nullptr));
+    ASSERT_LT(game->machine.cpu.cycles, uint64_t{1} << 63);
+    game->frame(0, 0, false);
+}
+
 TEST(SavedState, ThatCantBeWrittenLeavesTheOldOne) {
     const TempFolder folder;
     const auto game = new_game();

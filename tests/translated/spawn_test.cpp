@@ -185,7 +185,7 @@ std::unique_ptr<game::Game> game_with_early_enemy(const Recording& recording, in
     const auto& early = engine::patch_state.spawn.early.enemies;
     const auto first =
         std::ranges::find_if(early, [](const auto& enemy) { return enemy.slot >= 0; });
-    game->machine.ram[0x3C0 + 32 * first->slot + 0x0C] += walked;
+    game->machine.ram[0x3C0 + 32 * first->slot + 0x0C] -= walked;
     return game;
 }
 
@@ -198,21 +198,48 @@ TEST(SpawnPatch, SavedStateBringsNobodyTwice) {
     const Case cases[] = {
         {"he is recognised", 0, true},
         {"loaded with the wide picture off", 0, false},
-        {"he walked: left out, and loaded anew", 5, true},
+        {"he walked", 5, true},
+        {"he walked far, and the wide picture is off", 40, false},
     };
     const Recording without = record(4, 1300);
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         const auto game = game_with_early_enemy(without, c.walked);
+        const auto ram_before = game->machine.ram;
         std::vector<uint8_t> saved;
         game->snapshot(saved);
         ASSERT_TRUE(game->restore(saved, nullptr));
-        while (game->machine.frames < without.pads.size()) {
+        EXPECT_EQ(game->machine.ram, ram_before);
+        EXPECT_TRUE(engine::hooks::spawn_busy());
+        const uint64_t boundaries = engine::patch_state.spawn.stats.boundaries;
+        while (engine::patch_state.spawn.stats.boundaries == boundaries) {
+            ASSERT_LT(game->machine.frames, without.pads.size());
             choose_picture(c.wide);
             without.play_frame(*game);
-            ASSERT_TRUE(without.fits(*game));
         }
+        EXPECT_EQ(enemies(*game).size(), without.enemies_after[game->machine.frames].size());
     }
+}
+
+TEST(SpawnPatch, AStateWithoutEarlyEnemiesNeedsNoPatch) {
+    const Recording without = record(4, 1300);
+    const auto game = new_game();
+    std::vector<uint8_t> saved;
+    while (game->machine.frames < without.pads.size()) {
+        without.play_frame(*game);
+        if (game->machine.frames % 16 != 0) continue;
+        game->snapshot(saved);
+        ASSERT_TRUE(game->restore(saved, nullptr));
+        ASSERT_FALSE(engine::hooks::spawn_busy()) << game->machine.frames;
+    }
+}
+
+TEST(SpawnPatch, GivesUpALoadThatNeverEnds) {
+    const auto game = new_game();
+    engine::patch_state.spawn.load = {.kind = engine::EnemyLoad::kEarly, .screen_byte = 3};
+    game->frame(0, 0, false);
+    EXPECT_FALSE(engine::hooks::spawn_loading());
+    EXPECT_EQ(game->machine.ram[0x8D], 3);
 }
 
 TEST(SpawnPatch, RewindRemembersWhoCameEarly) {

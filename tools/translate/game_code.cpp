@@ -50,58 +50,70 @@ class Finder {
     }
 
   private:
+    // What HL was last loaded with: perhaps a jump table.
+    struct Table {
+        std::optional<uint16_t> address;
+        bool fetched = false;  // HL is one of its words by now
+    };
+
     void follow(uint16_t start) {
-        std::optional<uint16_t> table;  // what HL was last loaded with: perhaps a jump table
+        Table table = tables[start];
         for (uint32_t address = start;;) {
             const auto in = decode(image, address);
             if (!in || crosses_slot_edge(*in)) return;
             address = in->next();
             if (in->is(Instruction::Table::Main, 0x21) && in->index == Z80Index::HL) {
-                table = in->operand;
+                table = {in->operand};
             }
             if (in->ends_block || is_slot_edge(address)) {
-                add_successors(*in, table);
+                follow_table(*in, table);
+                add_successors(*in);
                 return;
             }
             if (starts.contains(address)) return;  // followed from there
         }
     }
 
-    void add_successors(const Instruction& in, std::optional<uint16_t> table) {
+    // A block's last instruction may jump through the table, or leave it to the next block.
+    void follow_table(const Instruction& in, const Table& table) {
+        if (!table.address) return;
+        const bool calls = in.flow == Flow::Call || in.flow == Flow::BranchCall;
+        const bool jumps = in.flow == Flow::Jump || in.flow == Flow::Branch;
+        const bool through = (calls || jumps) && std::ranges::count(kTableJumps, in.target) > 0;
+        if (through || (in.flow == Flow::Computed && table.fetched))
+            add_jump_table(*table.address);
+        else if (calls && in.target == kTableFetch)
+            tables[in.next()] = {table.address, true};
+        else if (in.flow == Flow::BranchReturn || in.flow == Flow::Branch)
+            tables[in.next()] = table;
+    }
+
+    void add_successors(const Instruction& in) {
         switch (in.flow) {
             case Flow::Return:
-            case Flow::Computed:
-                return;
-            case Flow::Jump:
-                add_entry(in.target);
-                return;
+            case Flow::Computed: return;
+            case Flow::Jump: add_entry(in.target); return;
             case Flow::Call:
             case Flow::BranchCall:
-                if (table && std::ranges::find(kTableJumps, in.target) != std::end(kTableJumps)) {
-                    add_jump_table(*table);
-                }
-                [[fallthrough]];
-            case Flow::Branch:
-                add_entry(in.target);
-                break;
-            case Flow::Repeat:
-                add_entry(in.address);
-                break;
+            case Flow::Branch: add_entry(in.target); break;
+            case Flow::Repeat: add_entry(in.address); break;
             case Flow::Next:
             case Flow::BranchReturn:
-            case Flow::Halt:
-                break;
+            case Flow::Halt: break;
         }
         add_entry(in.next());
     }
 
     // The table's length stands nowhere: it ends where code begins, be it the nearest code that the
-    // table itself points to.
+    // table itself points to. One that counts from 1 has anything for its first word.
     void add_jump_table(uint16_t table) {
         uint32_t end = kCodeEnd;
         for (uint32_t at = table; at + 1 < end && at + 1 < image.size(); at += 2) {
             const uint16_t target = image[at] | image[at + 1] << 8;
-            if (target == 0 || target >= kCodeEnd || starts.contains(at)) return;
+            if (target == 0 || target >= kCodeEnd || starts.contains(at)) {
+                if (at == table) continue;
+                return;
+            }
             if (target > at) end = std::min<uint32_t>(end, target);
             add_entry(target);
         }
@@ -124,6 +136,7 @@ class Finder {
     std::span<const uint8_t> image;
     std::set<uint16_t> starts;
     std::deque<uint16_t> open;
+    std::map<uint16_t, Table> tables;  // that blocks begin with
 };
 
 std::string label_of(uint16_t address) {

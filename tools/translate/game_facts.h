@@ -44,9 +44,18 @@ inline constexpr KnownPlace kKnownPlaces[] = {
     {0x278D, "clearEntity"},
     {0x280E, "handleEntityAnimation"},
     {0x3C48, "interactWithTileAtOffset"},
+    {0x3D60, nullptr},
+    {0x3D64, nullptr},
+    {0x3D68, nullptr},
+    {0x3D6C, nullptr},
+    {0x3D70, nullptr},
+    {0x3DBF, nullptr},
+    {0x40E7, nullptr},
+    {0x4615, nullptr},
     {0x4627, "spawnMoneyBagAt"},
     {0x5A31, "updateMoneyBag"},
     {0x5D94, "updateCircularFlame"},
+    {0x6671, nullptr},
     {0x6F44, "loadNewEntities"},
     {0x6F48, "loadEntitiesNormal_LABEL_6F48_"},
     {0x7084, "loadEntitiesSpecial_LABEL_6F48_"},
@@ -59,7 +68,9 @@ inline constexpr KnownPlace kKnownPlaces[] = {
 inline constexpr uint16_t kSoundDriverStart = 0x984F, kSoundDriverEnd = 0x9ECC;
 
 // Routines that jump to an address out of a table: A chooses the word, HL is the table's start.
-inline constexpr uint16_t kTableJumps[] = {0x001B, 0x0020};
+inline constexpr uint16_t kTableJumps[] = {0x001B, 0x0020, 0x0021};
+// This one only fetches the word into HL, for a JP (HL) of the caller's.
+inline constexpr uint16_t kTableFetch = 0x0010;
 
 struct KnownSite {
     uint16_t start;

@@ -153,7 +153,7 @@ void bind_key(App& app, int scancode) {
 void capture_key(App& app, const SDL_KeyboardEvent& key) {
     if (key.repeat) return;
     if (key.key != SDLK_ESCAPE && !app.capture_pad) {
-        if (!may_capture(key.scancode)) return;
+        if (!may_capture(key.scancode)) return app.show_toast(tr::SAY_KEY_TAKEN);
         bind_key(app, key.scancode);
     }
     app.capture_slot = -1;

@@ -24,6 +24,9 @@ constexpr uint32_t kMostBackdrops = 64;
 constexpr uint32_t kMostLayers = 16;
 constexpr uint32_t kWidestLayer = 2048;
 constexpr uint32_t kHighestLayer = 1024;
+// The renderer hands a layer's row and flags to its shader as floats, which must hold them exactly.
+constexpr int32_t kFarthestLayer = 1 << 20;
+constexpr uint32_t kLayerFlagBits = 0xFFFF;
 
 constexpr const char* kCutShort = "cut short";
 
@@ -163,10 +166,11 @@ class PackReader {
         layer.y = int32_t(in_.u32());
         layer.parallax = read_float();
         layer.drift = read_float();
-        layer.flags = in_.u32();
+        layer.flags = in_.u32() & kLayerFlagBits;
         const bool fits =
             width >= 1 && width <= kWidestLayer && height >= 1 && height <= kHighestLayer;
-        if (!in_.ok || !fits) return "a bad backdrop layer";
+        const bool near = layer.y >= -kFarthestLayer && layer.y <= kFarthestLayer;
+        if (!in_.ok || !fits || !near) return "a bad backdrop layer";
         layer.width = int32_t(width);
         layer.height = int32_t(height);
         if (has_floats_) {
@@ -203,9 +207,15 @@ bool ArtPack::load(const std::string& path, std::string* error) {
         if (error) *error = "no art pack " + path;
         return false;
     }
-    std::ostringstream contents;
-    contents << file.rdbuf();  // nothing when the path is a folder
-    const std::string bytes = std::move(contents).str();
+    // Only a file that begins like a pack is read whole: a stranger may be huge.
+    std::string bytes(3, '\0');
+    file.read(bytes.data(), std::streamsize(bytes.size()));
+    bytes.resize(size_t(file.gcount()));  // nothing when the path is a folder
+    if (bytes == "TBP") {
+        std::ostringstream rest;
+        rest << file.rdbuf();
+        bytes += rest.view();
+    }
     const char* wrong =
         PackReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, *this).read();
     if (!wrong) return true;

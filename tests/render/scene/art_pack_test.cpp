@@ -100,6 +100,8 @@ TEST(ArtPack, RefusesDamagedFilesWhole) {
         {"a bad backdrop", PackFile("TBP3", {0, 0, 0, 1}).words({1, 0, 17})},
         {"a bad backdrop layer",
          PackFile("TBP3", {0, 0, 0, 1}).words({1, 0, 1}).words({2049, 1, 0, 0, 0, 0})},
+        {"a bad backdrop layer",
+         PackFile("TBP3", {0, 0, 0, 1}).words({1, 0, 1}).words({1, 1, 0x80000000, 0, 0, 0, 0})},
     };
     const TempFolder folder;
     for (const Case& c : cases) {

@@ -1,0 +1,55 @@
+// rom_file.h: from the file that the player chose, plain or zipped, to the bytes of a ROM image.
+//
+// It knows no image itself, so that both can use it: the program, which knows the game by its
+// digest (game/rom.h), and the build, which has to know it by its looks (tools/translate/image.h).
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "game/intake/zip.h"
+
+namespace game {
+
+inline constexpr size_t kRomImageSize = 131'072;            // every known image: 8 banks of 16 KB
+inline constexpr size_t kLargestRomFile = 4 * 1024 * 1024;  // a plain file, or one entry of a zip
+inline constexpr size_t kLargestZip = 64 * 1024 * 1024;
+
+enum class RomRead : int {
+    ok = 0,
+    empty = 1,  // a folder, an empty file, or one that can't be read
+    too_large = 2,
+    zip_bad = 3,
+    zip_none = 4,  // nothing in the zip looks like a ROM
+};
+
+// Reads a whole file of at most `max` bytes. `out` is empty after a failure, but untouched when the
+// file can't even be opened.
+bool read_file(const std::string& path, std::vector<uint8_t>& out, size_t max);
+
+// Removes a copier's 512-byte header and the filling after the image, where that gives an image
+// that `is_wanted`. Only images of kRomImageSize are asked about.
+std::vector<uint8_t> fit_image(const std::vector<uint8_t>& rom,
+                               const std::function<bool(const std::vector<uint8_t>&)>& is_wanted);
+
+// Chooses among the entries of a zip.
+struct RomJudge {
+    // 0: not the game; the higher the better.
+    std::function<int(const std::vector<uint8_t>& bytes, const std::string& name)> rank;
+    int best = 1;  // with this rank the search ends
+    // To be unpacked first, since only so many entries are tried.
+    std::function<bool(const zip::Entry&)> promising;
+};
+
+// `out` receives the image as stored, so fit_image() is still to come. `entry` may be null; it
+// receives the name of the zip's entry, or nothing for a plain file.
+RomRead read_rom_file(const std::string& path, const RomJudge& judge, std::vector<uint8_t>& out,
+                      std::string* entry);
+
+// A name from a zip, without what would steer a terminal or begin a new line of the log.
+std::string printable(std::string name);
+
+}  // namespace game

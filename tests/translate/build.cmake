@@ -1,0 +1,1 @@
+target_link_libraries(translate_tests PRIVATE translator)

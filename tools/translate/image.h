@@ -1,0 +1,25 @@
+// image.h: the game's ROM image out of a player's file, before any digest of it is known.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+using Bytes = std::vector<uint8_t>;
+
+struct Image {
+    Bytes bytes;
+    std::string entry;  // its name in a zip; empty for a plain file
+};
+
+// Of several in a zip it takes the one that looks most like the revision needed. False, with a
+// message for the player, when the file holds none that looks like the game.
+bool read_image(const std::string& path, Image* image, std::string* error);
+
+// The patches find the instructions that they were written for.
+bool is_needed_revision(const Bytes& image);
+
+// A file that stays the same isn't touched, so that nothing is built again from it.
+bool write_if_changed(const std::filesystem::path& path, std::string_view contents);
