@@ -19,7 +19,7 @@ endforeach()
 
 foreach(file game_data/ram.h game_data/rom.h)
     file(READ ${SOURCES}/${file} text)
-    string(REGEX MATCHALL "= 0x[0-9A-F][0-9A-F][0-9A-F][0-9A-F]+" addresses "${text}")
+    string(REGEX MATCHALL "= 0x[0-9A-F][0-9A-F][0-9A-F][0-9A-F]+;" addresses "${text}")
     set(seen)
     foreach(address ${addresses})
         if(address IN_LIST seen)
