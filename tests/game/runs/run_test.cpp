@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "base/fnv.h"
+#include "base/printed.h"
 #include "game/playing.h"
+#include "game/runs/level/checker.h"
 #include "game/runs/level/level_data.h"
 #include "game/runs/play_fixes.h"
 #include "support/temp_folder.h"
@@ -167,6 +170,47 @@ TEST_F(Runs, TheNextStageIsMadeAgainWhenTheFoodMovesInTheImage) {
     const auto made = game->ahead.get();
     EXPECT_EQ(made->stage, 1);
     EXPECT_TRUE(made->rom == game->rom_copy);
+}
+
+// Players pass seeds on, so a seed must keep its stages, and no other test sees a draw that went
+// missing. Only the stages' blocks and things count, not where the image keeps them. After a change
+// of the cartridge's levels or a wanted change of a maker, paste the lines that this prints.
+TEST(Catalogue, SeedsKeepTheirStages) {
+    std::vector<uint8_t> rom = cartridge_image();
+    rom.resize(kPaddedRomSize);
+    solvane::StageDump dump;
+    solvane::stage_dump = &dump;
+    std::string catalogue = "\n";
+    for (const uint32_t seed : {1, 2, 7}) {
+        for (int stage = 0; stage <= 12; stage++) {
+            const auto made = Game::make_run_stage(rom, seed, stage, 12);
+            const solvane::StageCheck check = solvane::check_stage(made->image, made->record);
+            EXPECT_TRUE(check.ok) << made->error << check.problems;
+            uint64_t digest = kFnvStart;
+            for (const int cell : dump.cells) digest = fnv1a(digest, cell);
+            for (const auto& list : dump.lists) {
+                for (const uint8_t byte : list.bytes) digest = fnv1a(digest, byte);
+            }
+            catalogue += printed("%u/%d %s %06x%s", seed, stage, check.kind.c_str(),
+                                 static_cast<unsigned>(digest >> 40),
+                                 stage % 4 == 3 || stage == 12 ? "\n" : ", ");
+        }
+    }
+    solvane::stage_dump = nullptr;
+    EXPECT_TRUE(catalogue == R"(
+1/0 land 121904, 1/1 land 5450df, 1/2 land c0e771, 1/3 flown 413054
+1/4 castle 7a9cb7, 1/5 leftward 0f4319, 1/6 land c7cfc1, 1/7 land f4595f
+1/8 boat 315f8e, 1/9 shaft a913de, 1/10 land 4a4908, 1/11 land 142fe2
+1/12 finale de8679
+2/0 land fc9d77, 2/1 land b0fda3, 2/2 land f71af3, 2/3 castle 2374e2
+2/4 flown 9590ea, 2/5 water fafd5e, 2/6 shaft a43d8e, 2/7 flown 442103
+2/8 land abbdd4, 2/9 land 474be3, 2/10 water 2746e5, 2/11 land 1233a6
+2/12 finale fa0a95
+7/0 land ac9a88, 7/1 shaft 7a4a67, 7/2 land f3d6af, 7/3 boat 044ba9
+7/4 castle b4f699, 7/5 water 5f0689, 7/6 shaft 7ba6e3, 7/7 land 48160e
+7/8 boat 529e85, 7/9 land 941418, 7/10 land 07ec5a, 7/11 shaft e50445
+7/12 finale 2ab372
+)") << catalogue;
 }
 
 // --- the fixes --------------------------------------------------------------------------------
