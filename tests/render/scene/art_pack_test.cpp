@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/bytes.h"
+#include "render/scene/tile_keys.h"
 #include "support/temp_folder.h"
 
 namespace {
@@ -10,6 +11,7 @@ namespace {
 using render::ArtPack;
 
 constexpr uint32_t kSolid = 0xFF102030;
+constexpr uint32_t kInfinity = 0x7F800000, kNotANumber = 0x7FC00000;  // as floats
 
 struct PackFile {
     std::vector<uint8_t> bytes;
@@ -98,6 +100,9 @@ TEST(ArtPack, RefusesDamagedFilesWhole) {
         {"a bad tile", PackFile("TBP2", {1, 0, 0}).words({7, 0, 0, 65}).pixels(65 * 64)},
         {"too many backdrops", PackFile("TBP3", {0, 0, 0, 1}).words({65})},
         {"a bad backdrop", PackFile("TBP3", {0, 0, 0, 1}).words({1, 0, 17})},
+        {"a bad backdrop", PackFile("TBP3", {0, 0, 0, 1}).words({0x20000001, 0, 0, kNotANumber})},
+        {"a bad backdrop layer",
+         PackFile("TBP3", {0, 0, 0, 1}).words({1, 0, 1}).words({1, 1, 0, kInfinity, 0, 0, 0})},
         {"a bad backdrop layer",
          PackFile("TBP3", {0, 0, 0, 1}).words({1, 0, 1}).words({2049, 1, 0, 0, 0, 0})},
         {"a bad backdrop layer",
@@ -126,6 +131,41 @@ TEST(ArtPack, RefusesDamagedFilesWhole) {
         accepted += ArtPack().load(folder.write("part.pack", part), nullptr);
     }
     EXPECT_EQ(accepted, 1);
+}
+
+// Stored packs depend on every number from here on.
+TEST(ArtPack, FindsATileByItsColoursElseByItsPatternAlone) {
+    std::array<uint8_t, 32> pattern{};
+    for (int row = 0; row < 8; row++) pattern[row * 4] = 0x0F;
+    std::array<uint8_t, 16> palette{0x30, 0xC6, 0x15, 0x2A};  // the tile uses the first two
+    EXPECT_EQ(render::tile_key(pattern.data(), palette.data()), 0xB2CEB744AC18C795u);
+    EXPECT_EQ(render::pattern_key(pattern.data()), 0xB16B25B8BF53FEA4u);
+
+    ArtPack pack;
+    pack.pixels.resize(128);
+    EXPECT_FALSE(pack.find(pattern.data(), palette.data()));
+    pack.tiles[0xB2CEB744AC18C795] = {.index = 0};
+    pack.tiles[0xB16B25B8BF53FEA4] = {.index = 64};
+    EXPECT_EQ(pack.find(pattern.data(), palette.data()).pixels, &pack.pixels[0]);
+    palette[1] = 0x07;
+    EXPECT_EQ(pack.find(pattern.data(), palette.data()).pixels, &pack.pixels[64]);
+}
+
+TEST(ArtPack, ChoosesVariantsAndMaterialsByThePlaceInTheWorld) {
+    ArtPack pack;
+    for (uint32_t i = 0; i < 256; i++) pack.pixels.push_back(i);
+    const ArtPack::Entry three{.pixels = pack.pixels.data(), .variants = 3};
+    std::vector<uint32_t> found;
+    for (int tile = 0; tile < 8; tile++) found.push_back(pack.pixel(three, 0, 0, tile * 9, 9) / 64);
+    EXPECT_EQ(found, (std::vector<uint32_t>{1, 2, 0, 2, 1, 1, 0, 1}));
+
+    ArtPack::Material material{.width = 16, .height = 16, .cell = 8, .pixels = pack.pixels};
+    EXPECT_EQ(pack.sample(material, -1, 17), 16u + 15);
+    material.randomised = 1;
+    found.clear();
+    for (int x = -2; x < 10; x++) found.push_back(pack.sample(material, x, 7));
+    EXPECT_EQ(found,
+              (std::vector<uint32_t>{199, 236, 201, 222, 223, 141, 209, 210, 211, 212, 93, 94}));
 }
 
 }  // namespace

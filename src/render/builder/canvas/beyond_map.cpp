@@ -24,7 +24,9 @@ bool can_go_on(const BuildContext& build, int column, int row, int inwards) {
     if (entry::kind(word) == game::block::kItem || entry::kind(word) == game::block::kBox)
         return false;
     const bool repeats = word == build.map->at(column + 2 * inwards, row);  // waves, grass, lava
-    return repeats || word & entry::kSolid || !shows_backdrop(build, word);
+    if (repeats || word & entry::kSolid) return true;
+    // A wall in the background goes on, but not the one row of a pillar's capital.
+    return !shows_backdrop(build, word) && !shows_backdrop(build, build.map->at(column, row ^ 1));
 }
 
 // The tile column of the block just inside the range.

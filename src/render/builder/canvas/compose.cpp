@@ -72,7 +72,9 @@ class Composer {
 
     // One cell that shows the name table as the console does at `screen_x`.
     TileRun table_cell(int screen_x) const {
-        const bool locked = video::locks_right(*registers_) && screen_x >= video::kLockedFromX;
+        // The lock holds the chip's last eight tiles, which the fine scroll moves like all others.
+        const int in_tiles = screen_x - (hscroll_ & 7);
+        const bool locked = video::locks_right(*registers_) && in_tiles >= video::kLockedFromX;
         const int x = (screen_x - hscroll_) & 0xFF;
         const int y = (painter_.line() + video::kTableHeight + (locked ? 0 : registers_->vscroll)) %
                       video::kTableHeight;
@@ -84,8 +86,6 @@ class Composer {
         while (from < to) {
             TileRun run = table_cell(screen_x);
             run.count = std::min(kTileSize - run.tile_x, to - from);
-            if (screen_x < video::kLockedFromX && video::locks_right(*registers_))
-                run.count = std::min(run.count, video::kLockedFromX - screen_x);
             if (build_.located) {
                 run.x = build_.tracker.cam_x + screen_x;
                 run.y = build_.tracker.cam_y + painter_.line();

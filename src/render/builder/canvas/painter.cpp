@@ -123,21 +123,25 @@ void Painter::paint_plain(int column, const TileRun& run, const DecodedTile& til
     const uint32_t scene = scene_flags(run.entry);
     const uint32_t front = run.entry & entry::kPriority ? uint32_t{kCellFront} : 0;
     uint32_t* cells = &cell(column);
-    for (int i = 0; i < run.count; i++) {
-        const int index = tile.index_at(run.entry, run.tile_x + i, run.tile_y);
-        const uint32_t flags = backdrop_indexes_ >> index & 1 ? kOpenCell : scene;
-        cells[i] = make_cell(index & 15 ? flags | front : flags, palette_.rgb[index]);
+    const uint8_t* values = &tile.pixels[entry::pattern_y(run.entry, run.tile_y) * 8];
+    const int mirror = run.entry & entry::kFlipX ? 7 : 0;
+    const uint32_t* colours = &palette_.rgb[entry::palette_start(run.entry)];
+    const IndexSet open = backdrop_indexes_ >> entry::palette_start(run.entry);
+    for (int x = run.tile_x, end = x + run.count; x < end; x++) {
+        const int value = values[x ^ mirror];
+        const uint32_t flags = (open >> value & 1 ? kOpenCell : scene) | (value != 0 ? front : 0);
+        *cells++ = flags << 24 | colours[value];
     }
 }
 
 void Painter::paint_with_pack(int column, const TileRun& run, const DecodedTile& tile,
                               ArtMemo& memo, bool may_keep) {
-    const StripPlace place = place_of(column, run, tile);
     const TileArt& art = art_for(run.entry, tile, memo);
-    PutCache::Record fresh;
-    PutCache::Record& record = may_keep ? memory_.put_cache.record_for(place) : fresh;
+    const StripPlace place = place_of(column, run, tile, art);
+    PutCache::Record& record = may_keep ? memory_.put_cache.record_for(place) : unkept_;
     const PutCache::Key key{memory_.put_cache.stamp(), palette_.id, tile.version, place};
-    if (record.key != key) record = {key, paint_strip(rules_, palette_, place, tile, art)};
+    if (!may_keep || record.key != key)
+        record = {key, paint_strip(rules_, palette_, place, tile, art)};
 
     const Strip& strip = record.strip;
     if (run.count == int(strip.cells.size())) {
@@ -150,21 +154,45 @@ void Painter::paint_with_pack(int column, const TileRun& run, const DecodedTile&
         lay_details(column, run, strip, place, tile, art);
 }
 
-StripPlace Painter::place_of(int column, const TileRun& run, const DecodedTile& tile) {
+StripPlace Painter::place_of(int column, const TileRun& run, const DecodedTile& tile,
+                             const TileArt& art) {
     const auto values_of = [&](IndexSet indexes) {
         return uint16_t(indexes >> entry::palette_start(run.entry) & tile.values);
     };
     StripPlace place{.x = run.x - run.tile_x, .y = run.y, .entry = run.entry};
     place.row = uint8_t(run.tile_y);
     place.facts = row_facts_ | facts_of_level(run, tile);
-    if (open_indexes_) place.open_values = values_of(open_indexes_at(run.y));
+    if (art.only_markers && !is_cloud(run, tile)) place.facts |= StripPlace::kNoCloud;
+    // Ice may have the water's colour.
+    if (open_indexes_ && !(run.entry & entry::kSolid))
+        place.open_values = values_of(open_indexes_at(run.y));
     if (row_facts_ & StripPlace::kAboveDeep) place.top_values = values_of(build_.colours.top_row);
     if (!build_.located) place.not_sky = not_sky_bits(column, run);
     return place;
 }
 
-uint8_t Painter::facts_of_level(const TileRun& run, const DecodedTile& tile) {
-    uint8_t facts = 0;
+// The inside of a cloud has the same key as any other plain white tile, and must have a cloud's
+// edge beside it.
+bool Painter::is_cloud(const TileRun& run, const DecodedTile& tile) {
+    constexpr int kWidestCloud = 16;  // tiles
+    if (run.entry & entry::kSolid) return false;
+    if (!build_.located || !std::has_single_bit(tile.values)) return true;
+    auto& memos = build_.level_vram ? memory_.level_art : memory_.art;
+    for (const int step : {-1, 1}) {
+        for (int i = 1; i < kWidestCloud; i++) {
+            const uint16_t word = build_.map->at((run.x >> 3) + i * step, run.y >> 3);
+            if (word == kUnknownCell) break;
+            const DecodedTile& beside = build_.level_tiles->of(word);
+            if (beside.pattern == tile.pattern) continue;
+            if (art_for(word, beside, memos[entry::look(word)]).only_markers) return true;
+            break;
+        }
+    }
+    return false;
+}
+
+uint32_t Painter::facts_of_level(const TileRun& run, const DecodedTile& tile) {
+    uint32_t facts = 0;
     if (run.from_map) facts |= StripPlace::kFromMap;
     if (run.from_map && build_.level_vram) facts |= StripPlace::kLevelTileSet;
     if (rules_.pool_layer) {
@@ -190,14 +218,14 @@ IndexSet Painter::open_indexes_at(int y) {
     return begun;
 }
 
-uint32_t Painter::not_sky_bits(int column, const TileRun& run) const {
+uint8_t Painter::not_sky_bits(int column, const TileRun& run) const {
     if (build_.mapless.shop_window && line() >= build_.mapless.window_line) return 0xFF;
     const auto mask = build_.water.mask_b.empty() ? build_.water.mask_a : build_.water.mask_b;
     const int screen_x = column - kScreenX;
     if (mask.empty() || !on_screen() || screen_x < 0 || screen_x >= kScreenWidth) return 0;
-    uint32_t bits = 0;
+    uint8_t bits = 0;
     for (int i = 0; i < run.count; i++)
-        bits |= uint32_t{mask[line() * kScreenWidth + screen_x + i]} << (run.tile_x + i);
+        bits |= uint8_t(mask[line() * kScreenWidth + screen_x + i] << (run.tile_x + i));
     return bits;
 }
 

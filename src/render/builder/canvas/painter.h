@@ -52,9 +52,11 @@ class Painter {
     void paint_plain(int column, const TileRun& run, const DecodedTile& tile);
     void paint_with_pack(int column, const TileRun& run, const DecodedTile& tile, ArtMemo& memo,
                          bool may_keep);
-    StripPlace place_of(int column, const TileRun& run, const DecodedTile& tile);
-    uint8_t facts_of_level(const TileRun& run, const DecodedTile& tile);
-    uint32_t not_sky_bits(int column, const TileRun& run) const;
+    StripPlace place_of(int column, const TileRun& run, const DecodedTile& tile,
+                        const TileArt& art);
+    bool is_cloud(const TileRun& run, const DecodedTile& tile);
+    uint32_t facts_of_level(const TileRun& run, const DecodedTile& tile);
+    uint8_t not_sky_bits(int column, const TileRun& run) const;
     IndexSet open_indexes_at(int y);
     const TileArt& art_for(uint16_t entry, const DecodedTile& tile, ArtMemo& memo) const;
     void lay_marks(int column, const TileRun& run, const Strip& strip, const DecodedTile& tile);
@@ -67,9 +69,10 @@ class Painter {
     const PictureRules rules_;
     const bool cache_on_;
     RoomColours room_colours_;
+    PutCache::Record unkept_;  // a strip that is not for the cache
 
     int row_ = 0;
-    uint8_t row_facts_ = 0;
+    uint32_t row_facts_ = 0;
     const game::video::Line* palette_line_ = nullptr;
     LinePalette palette_;
     IndexSet backdrop_indexes_ = 0;

@@ -40,7 +40,7 @@ class StripPainter {
             painted.flags = kFixedCell;
         } else {
             const uint32_t art = art_.entry ? art_pixel(*rules_.pack, art_, place_, x, 0, 0) : 0;
-            if (art == kMarkerPixel && markers_count()) {
+            if (art == kMarkerPixel && rules_.has_backdrop && !has(StripPlace::kNoCloud)) {
                 pixel = {pixel.value, surrounding_colour(), true};
                 rgb = rules_.pack->colour(pixel.colour);
             }
@@ -60,11 +60,6 @@ class StripPainter {
     bool is_message() const {
         return rules_.message_box && !has(StripPlace::kFromMap) && place_.entry >= kFirstLetter &&
                place_.entry <= kLastLetter;
-    }
-
-    // A plain white tile has the same key as the inside of a cloud.
-    bool markers_count() const {
-        return rules_.has_backdrop && !(art_.only_markers && place_.entry & entry::kSolid);
     }
 
     uint8_t surrounding_colour() const {

@@ -50,15 +50,16 @@ struct TileArt {
 
 // What holds for this tile row in this place.
 struct StripPlace {
-    enum Fact : uint8_t {
+    enum Fact : uint32_t {
         kFromMap = 1,
-        kUnderWater = 2,     // at or below the water line
-        kAboveDeep = 4,      // above it, or among the waves
-        kInPool = 8,         // of the castle
-        kPoolHole = 16,      // and all of it is filled
-        kLowClosed = 32,     // in this room the band's lower colour is no sky
-        kHighClosed = 64,    // nor is its higher
-        kLevelTileSet = 128  // the tile is of the level's kept video memory
+        kUnderWater = 2,      // at or below the water line
+        kAboveDeep = 4,       // above it, or among the waves
+        kInPool = 8,          // of the castle
+        kPoolHole = 16,       // and all of it is filled
+        kLowClosed = 32,      // in this room the band's lower colour is no sky
+        kHighClosed = 64,     // nor is its higher
+        kLevelTileSet = 128,  // the tile is of the level's kept video memory
+        kNoCloud = 256,       // the art's markers are meant for another tile that looks the same
     };
 
     int32_t x = 0;  // of the tile's left edge, in the map or else the name table
@@ -67,8 +68,8 @@ struct StripPlace {
     uint16_t open_values = 0;  // pixel values whose band has begun at this height
     uint16_t top_values = 0;   // pixel values that the screen's top line has too
     uint8_t row = 0;           // inside the cell
-    uint8_t facts = 0;
-    uint32_t not_sky = 0;  // bit n: pixel n is part of a picture, whatever its colour
+    uint8_t not_sky = 0;       // bit n: pixel n is part of a picture, whatever its colour
+    uint32_t facts = 0;
 
     bool operator==(const StripPlace&) const = default;
 };

@@ -23,7 +23,7 @@ void Wings::draw(int from, int to) {
         const GridPoint point = point_at(from);
         int count = empty_beside_gate(from, to);
         if (count > 0) {
-            painter_.fill(from, count, 0);
+            painter_.fill(from, count, empty_cell());
         } else {
             count = std::min(kTileSize - (point.x & 7), to - from);
             draw_span({from, count, point});
@@ -34,6 +34,12 @@ void Wings::draw(int from, int to) {
 
 bool Wings::under_water() const {
     return build_.water.record && painter_.line() >= build_.frame.water_y;
+}
+
+// An empty cell shows the first backdrop of a pair, which would be a stripe in the second.
+uint32_t Wings::empty_cell() const {
+    const uint8_t colour = build_.colours.backdrop_colour;
+    return colour == build_.band.high ? make_cell(kOpenOtherCell, build_.rgb(colour)) : 0;
 }
 
 bool Wings::gate_applies(GridPoint point) const {
@@ -172,7 +178,7 @@ void Wings::fill_water(const Span& span) {
 
 void Wings::fill_empty(const Span& span) {
     if (under_water()) return fill_water(span);
-    painter_.fill(span.column, span.count, 0);
+    painter_.fill(span.column, span.count, empty_cell());
 }
 
 }  // namespace render

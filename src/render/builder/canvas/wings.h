@@ -32,6 +32,7 @@ class Wings {
     };
 
     bool under_water() const;
+    uint32_t empty_cell() const;
     bool gate_applies(GridPoint point) const;
     int empty_beside_gate(int from, int to);
 

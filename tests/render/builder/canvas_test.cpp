@@ -1,0 +1,671 @@
+// The canvas: what each cell shows, on levels drawn by hand and on the test cartridge.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <random>
+
+#include "base/env.h"
+#include "render/builder/drawn_level.h"
+#include "support/cartridge_camera.h"
+#include "support/cartridge_scripts.h"
+#include "support/wide_play.h"
+#include "support/wing_judge.h"
+
+namespace {
+
+using namespace drawn;
+namespace entry = game::entry;
+
+constexpr uint32_t kArt = 0xFF123456;
+
+auto all(uint32_t pixel) {
+    return [pixel](int, int) { return pixel; };
+}
+uint32_t by_place(int x, int y) {
+    return kOpaqueTexel | y << 8 | x;
+}
+
+template <class Bytes>
+void scramble(Bytes& bytes, std::mt19937& chance) {
+    for (auto& byte : bytes) byte = uint8_t(chance());
+}
+
+// --- the console's own picture
+// --------------------------------------------------------------------
+
+TEST(Canvas, EqualsTheVideoChipsPictureUnderAnyScrollAndLock) {
+    std::mt19937 chance(1);
+    for (int round = 0; round < 12; round++) {
+        Level level;
+        level.located = false;
+        level.switches.late_mask_old = true;
+        sms::Vdp& vdp = level.machine->vdp;
+        scramble(vdp.vram, chance);
+        vdp.reg = {0x04, 0x40, uint8_t(chance() | 1), 0xFF, 0xFF, 0x01};
+        vdp.vram[0] = 0xD0;  // no sprites
+        vdp.reg[9] = uint8_t(chance());
+        for (int line = 0; line <= kScreenHeight; line++) {
+            if (line % 24 == 0) {
+                vdp.reg[0] = uint8_t(0x04 | (chance() & 0xC0));
+                vdp.reg[8] = uint8_t(chance());
+                for (uint8_t& colour : vdp.cram) colour = chance() & 0x3F;
+            }
+            vdp.start_line(line, true);
+        }
+        const int backdrop_index = level.build().colours.backdrop_index;
+
+        int wrong = 0;
+        for (const GridPoint p : GridBox{0, 0, kScreenWidth, kScreenHeight}) {
+            const uint32_t cell = level.cell(p.x, p.y);
+            const uint32_t backdrop = console_rgb(vdp.record.lines[p.y].cram[backdrop_index]);
+            wrong += rgb_of(cell) != rgb_of(vdp.pixels[p.y * kScreenWidth + p.x]);
+            wrong += bool(flags_of(cell) & kCellOpen) != (rgb_of(cell) == backdrop);
+        }
+        EXPECT_EQ(wrong, 0) << "round " << round;
+    }
+}
+
+// The colour at a screen pixel when the sprites are laid over the canvas.
+uint32_t with_sprites(const Frame& frame, int x, int y) {
+    const uint32_t cell = frame.canvas[screen_index(x, y)];
+    if (flags_of(cell) & kCellFront) return rgb_of(cell);
+    for (const Frame::Sprite& sprite : frame.sprites) {
+        const GridPoint in{x - sprite.x, y - sprite.y};
+        if (!GridBox{0, 0, 8, sprite.tall ? 16 : 8}.contains(in)) continue;
+        const int tile = sprite.pattern + in.y / 8;
+        const uint32_t pixel =
+            frame.atlas[(tile / 16 * 8 + in.y % 8) * kAtlasSize + tile % 16 * 8 + in.x];
+        if (pixel != 0) return rgb_of(pixel);
+    }
+    return rgb_of(cell);
+}
+
+TEST(Canvas, ShowsTheCartridgeAsTheConsoleDoesAndItsWingsComeTrue) {
+    for (const int level : {2, 7}) {
+        SCOPED_TRACE(level);
+        WidePlay play(script_for_level(level) + "640:walk");
+        play.skip_to(cartridge_scripts::kPlaying);
+        CartridgeCamera camera;
+        WingJudge judge;
+        int wrong = 0;
+        for (int i = 0; i < 300; i++) {
+            const Frame& frame = play.next();
+            camera.watch(*play.machine);
+            judge.watch(*play.machine, camera, frame);
+            if (i % 30 != 29) continue;
+            for (const GridPoint p : GridBox{8, 0, 248 - (frame.camera[0] & 7), kScreenHeight}) {
+                const uint32_t console = play.machine->vdp.pixels[p.y * kScreenWidth + p.x];
+                wrong += with_sprites(frame, p.x, p.y) != rgb_of(console);
+            }
+        }
+        EXPECT_EQ(wrong, 0);
+        EXPECT_GT(judge.verdict().compared, 10'000u);
+        EXPECT_EQ(judge.verdict().wrong, 0u);
+        keep_picture(canvas_picture(*play.frame), "canvas_level_" + std::to_string(level));
+    }
+}
+
+// --- pixels with a pack
+// ---------------------------------------------------------------------------
+
+// Water from line 128 down, on a level where it splits the backdrop (9) or doesn't (3).
+void add_lake(Level& level, int number) {
+    level.set(ram::kLevel, uint8_t(number));
+    level.fill({0, 16, 96, 24}, kWater);
+    level.add_backdrop(kSkyColour);
+    level.add_backdrop(kWaterColour);
+}
+
+TEST(Canvas, PackPixelsFollowTheirRules) {
+    using Prepare = std::function<void(Level&)>;
+    const auto art = [](uint16_t word, auto pixel) -> Prepare {
+        return [=](Level& level) { level.add_art(word, pixel); };
+    };
+    const auto both = [](Prepare first, Prepare second) -> Prepare {
+        return [=](Level& level) { first(level), second(level); };
+    };
+    const auto lake = [](int number) -> Prepare {
+        return [=](Level& level) { add_lake(level, number); };
+    };
+    const auto lake_of_level_2 = lake(2);  // which has no water line
+    const Prepare sky = [](Level& level) { level.add_backdrop(kSkyColour); };
+    const Prepare marker = art(kHalf, all(kMarkerPixel));
+    const Prepare message = [](Level& level) {
+        level.set_tile(0xB1, kSky, kSky);
+        level.add_art(kSky, all(kArt));
+        level.set(ram::kMode, 0x80 | ram::kMessage);
+    };
+    const Prepare bands = [](Level& level) {
+        add_lake(level, 5);
+        level.pack.backdrops[0].level = level.pack.backdrops[1].level = 5;
+    };
+    const Prepare deep = [](Level& level) {
+        add_lake(level, 3);
+        level.fill({0, 2, 96, 24}, kWater);
+    };
+
+    struct Case {
+        const char* name;
+        Prepare prepare;
+        uint16_t word;
+        int x, line;  // x inside the tile
+        uint32_t cell;
+        bool water = false;
+    };
+    constexpr int kLeft = 80, kColumn = kScreenX + kLeft;
+    // clang-format off
+    const Case cases[] = {
+        {"art over ground",            art(kHalf, all(kArt)), kHalf, 6, 40, make_cell(kSceneCell, kArt)},
+        {"art over sky",               art(kHalf, all(kArt)), kHalf, 1, 40, tinted(kOpenCell, kSky)},
+        {"clear art over ground",      art(kHalf, all(0x7F123456)), kHalf, 6, 40, tinted(kSceneCell, kBrown)},
+        {"no art",                     sky, kRock, 0, 40, tinted(kSolidCell, kBrown)},
+        {"flipped art",                art(kBrown, by_place), kBrown | entry::kFlipX | entry::kFlipY, 1, 42, make_cell(kSceneCell, 0x0506)},
+        {"bag",                        sky, kBag, 0, 40, tinted(kItemCell, kGold)},
+        {"in front",                   sky, kHalf | entry::kPriority, 6, 40, tinted(kSceneCell | kCellFront, kBrown)},
+        {"colour 0 is never in front", sky, kHalf | entry::kPriority, 1, 40, tinted(kOpenCell, kSky)},
+        {"message",                    message, 0x10B1, 1, 40, tinted(kFixedCell, kSky)},
+        {"marker",                     both(sky, marker), kHalf, 6, 40, tinted(kOpenCell, kSky)},
+        {"marker without a backdrop",  marker, kHalf, 6, 40, tinted(kSceneCell, kBrown)},
+        {"markers on a solid tile",    both(sky, marker), kHalf | entry::kSolid, 6, 40, tinted(kSolidCell, kBrown)},
+        {"white that is no cloud",     both(sky, art(kWhite, all(kMarkerPixel))), kWhite, 6, 40, tinted(kSceneCell, kWhite)},
+        {"marker under water",         both(lake(9), marker), kHalf, 6, 160, tinted(kOpenOtherCell, kWater), true},
+        {"water under a split",        lake(9), kWater, 0, 160, tinted(kOpenOtherCell, kWater), true},
+        {"water in a band",            bands, kWater, 0, 160, tinted(kOpenOtherCell, kWater), true},
+        {"water from its layer",       lake(3), kWater, 2, 160, of_layer(kFarCell, kWaterColour, kColumn + 2, 176 - 128), true},
+        {"lake without a water line",  lake_of_level_2, kWater, 2, 160, of_layer(kFarCell, kWaterColour, kColumn + 2, 176 - 128), true},
+        {"ice",                        lake_of_level_2, kWater | entry::kSolid, 2, 160, tinted(kSolidCell, kWater)},
+        {"blue above the water",       lake(3), kWater, 2, 40, tinted(kSceneCell, kWater)},
+        {"sky over a screen of water", deep, kSky, 2, 9, of_layer(kFarCell, kSkyColour, kColumn + 2, 9)},
+        {"plant",                      both(lake(9), art(kPlant, all(kArt))), kPlant, 6, 160, make_cell(kFarCell, kArt)},
+    };
+    // clang-format on
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Level level;
+        c.prepare(level);
+        level.fill(GridBox::at({kLeft / 8, c.line / 8}), c.word);
+        const BuildContext& build = level.build_at(0);
+        EXPECT_EQ(level.cell(kLeft + c.x, c.line), c.cell);
+        EXPECT_EQ(build.marks.water_mask[level.index(kLeft + c.x, c.line)], c.water);
+    }
+}
+
+TEST(Canvas, TheInsideOfACloudGoesWithItsEdge) {
+    Level level;
+    level.add_backdrop(kSkyColour);
+    level.add_art(kWhite, all(kMarkerPixel));
+    level.add_art(kHalf, all(kMarkerPixel));
+    level.fill({9, 5, 10, 6}, kHalf);
+    level.fill({10, 5, 14, 6}, kWhite);
+    level.build_at(0);
+    EXPECT_EQ(level.cell(13 * 8, 40), tinted(kOpenCell, kSky));
+}
+
+TEST(Canvas, DoubleSizeArtKeepsItsFinerPixels) {
+    Level level;
+    level.pack.scale = 2;
+    level.add_backdrop(kSkyColour);
+    level.add_art(kHalf,
+                  [](int x, int y) { return x == 12 && y == 1 ? kMarkerPixel : by_place(x, y); });
+    level.fill({10, 5, 11, 6}, kHalf | entry::kFlipX);
+    const BuildContext& build = level.build_at(0);
+    const auto texel = [&](int x, int y) {
+        return level.frame
+            ->hi_canvas[(2 * (kScreenY + 40) + y) * 2 * kCanvasWidth + 2 * (kScreenX + 80) + x];
+    };
+    EXPECT_EQ(level.cell(81, 40), make_cell(kSceneCell, by_place(13, 0)));
+    EXPECT_EQ(texel(2, 1), by_place(13, 1));
+    EXPECT_EQ(texel(3, 1) >> 24, 0u) << "a marker cuts out";
+    EXPECT_EQ(build.marks.hi_written[level.index(81, 40)], 1);
+    EXPECT_EQ(build.marks.hi_written[level.index(86, 40)], 0) << "sky";
+}
+
+TEST(Canvas, MaterialsLieStillInTheLevelAndOnlyRandomOnesRecordWhatTheyHide) {
+    for (const bool randomised : {false, true}) {
+        Level level;
+        level.options.pack = &level.pack;
+        ArtPack::Material& material = level.pack.materials.emplace_back();
+        material = {16, 16, 32, randomised, 0, {}};
+        for (int i = 0; i < 256; i++) material.pixels.push_back(by_place(i % 16, i / 16));
+        level.pack.tiles[pattern_key(level.pattern(kBrown))] = {ArtPack::Tile::kMaterial, 0};
+        level.fill({40, 5, 41, 6}, kBrown | entry::kFlipX);
+        for (const int camera : {0, 133}) {
+            const CanvasMarks& marks = level.build_at(camera).marks;
+            EXPECT_EQ(level.cell(323, 41),
+                      make_cell(kSceneCell, level.pack.sample(material, 323, 41)));
+            EXPECT_EQ(marks.material_mask[level.index(323, 41)], randomised);
+            EXPECT_TRUE(!randomised || marks.material_colour[level.index(323, 41)] == 0xAA5500);
+        }
+    }
+}
+
+TEST(Canvas, EachRoomDecidesWhetherABandsColourIsItsSky) {
+    Level level(2);
+    level.tracker.single = true;
+    level.add_backdrop(kSkyColour, 2);
+    level.add_backdrop(kColours[kPurple], 2);
+    level.set_tile(20, kPurple, kBrown);
+    level.fill({32, 0, 64, 24}, kPurple);
+    level.fill({30, 5, 34, 6}, 20);
+    level.build_at(0);
+    EXPECT_EQ(level.cell(30 * 8, 40), tinted(kSceneCell, kPurple)) << "a robe";
+    EXPECT_EQ(level.cell(33 * 8, 40), tinted(kOpenCell, kPurple));
+    EXPECT_EQ(level.cell(0, 0), tinted(kOpenOtherCell, kSky));
+    EXPECT_EQ(level.cell(-40, 0), tinted(kOpenOtherCell, kSky)) << "the room that isn't there";
+}
+
+TEST(Canvas, CastlePoolsArePaintedFromTheirOwnSurfaceAndFillTheirHoles) {
+    Level level(2, 1, kNight);
+    level.set(ram::kLevel, 16);
+    level.add_backdrop(kWaterColour, 16);
+    level.fill({2, 10, 22, 24}, kRock);
+    level.fill({4, 10, 20, 20}, kWater);
+    level.fill({40, 4, 44, 8}, kWater);
+    level.fill({8, 14, 10, 16}, kBag);
+    level.build_at(0);
+    EXPECT_EQ(level.cell(40, 85), of_layer(kPoolCell, kWaterColour, kScreenX + 40, 5));
+    EXPECT_EQ(level.cell(330, 35), of_layer(kPoolCell, kWaterColour, kScreenX + 330, 3));
+    EXPECT_EQ(level.cell(40, 79), tinted(kOpenCell, kNight)) << "the room above is no hole";
+
+    level.fill({8, 14, 10, 16}, kNight);
+    level.build_at(0);
+    EXPECT_EQ(level.cell(66, 115), of_layer(kPoolCell, kWaterColour, kScreenX + 66, 35));
+    level.switches.mc_gap_old = true;
+    level.build();
+    EXPECT_EQ(level.cell(66, 115), tinted(kOpenCell, kNight));
+}
+
+TEST(Canvas, TheTitlesPicturesKeepWhatHasTheSkysColour) {
+    Level level(1, 1, kTitleSky);
+    level.located = false;
+    level.set(ram::kMode, 0x80 | ram::kTitle);
+    level.add_backdrop(kTitleSkyColour);
+    level.fill({2, 2, 7, 7}, kWater);    // a blue picture
+    level.fill({12, 2, 17, 7}, kBrown);  // and another
+    level.fill({4, 4, 5, 5}, kTitleSky);
+    level.fill({14, 4, 15, 5}, kTitleSky);
+    for (int i = 0; i < 3; i++) level.build_at(0);
+    EXPECT_EQ(level.cell(34, 34), tinted(kSceneCell, kTitleSky));
+    EXPECT_EQ(level.cell(114, 34), tinted(kOpenCell, kTitleSky));
+    level.fill({2, 2, 7, 7}, kTitleSky);
+    level.build_at(0);
+    EXPECT_EQ(level.cell(34, 34), tinted(kOpenCell, kTitleSky)) << "searched anew";
+}
+
+// --- the wings
+// ------------------------------------------------------------------------------------
+
+TEST(Wings, ShowWhatTheScreenWillShow) {
+    Level level;
+    add_lake(level, 3);
+    level.pack.backdrops[1].layers[0].width = 1;
+    level.add_art(kBrick, by_place);
+    level.add_art(kPlant, by_place);
+    level.fill({36, 12, 40, 24}, kBrick | entry::kFlipX);
+    level.fill({42, 17, 44, 24}, kPlant);
+    const GridBox ahead{260, 0, 440, kScreenHeight};
+    level.build_at(3);
+    std::vector<uint32_t> in_wing, on_screen;
+    for (const GridPoint p : ahead) in_wing.push_back(level.cell(p.x, p.y));
+    level.build_at(213);
+    for (const GridPoint p : ahead) on_screen.push_back(level.cell(p.x, p.y));
+    EXPECT_TRUE(in_wing == on_screen);
+}
+
+TEST(Wings, KeepThePictureThatACellHadUnlessItWasAnimated) {
+    Level level;
+    level.fill({4, 4, 5, 5}, kHalf);
+    level.fill({6, 4, 7, 5}, kPlant);
+    level.build_at(0);
+    level.set_tile(kPlant, kGold, kGold);
+    level.build_at(0);
+    const uint32_t before_reload = level.frame->number;
+    level.set_tile(kHalf, kWhite, kWhite);
+    level.set_tile(kPlant, kPurple, kPurple);
+    level.build_at(200);
+    EXPECT_EQ(level.cell(38, 32), plain(kSceneCell, kBrown));
+    EXPECT_EQ(level.cell(54, 32), plain(kSceneCell, kPurple));
+
+    level.build_at(0);
+    level.build_at(200);
+    EXPECT_EQ(level.cell(38, 32), plain(kSceneCell, kWhite));
+    level.memory->cells.undo_after(before_reload);
+    level.build();
+    EXPECT_EQ(level.cell(38, 32), plain(kSceneCell, kBrown)) << "after a rewind";
+
+    level.fill({4, 4, 5, 5}, kGreen);
+    level.build();
+    EXPECT_EQ(level.cell(38, 32), plain(kSceneCell, kGreen)) << "changed out of sight";
+}
+
+TEST(Wings, KeepTheLevelsTilesWhileAMessageHasLoadedItsOwn) {
+    Level level;
+    level.fill({20, 4, 50, 5}, kHalf);
+    level.build_at(0);
+    level.set(ram::kMode, 0x80 | ram::kMessage);
+    level.set_tile(kHalf, kWhite, kWhite);
+    level.build();
+    EXPECT_EQ(level.cell(166, 32), plain(kSceneCell, kWhite));
+    EXPECT_EQ(level.cell(326, 32), plain(kSceneCell, kBrown));
+}
+
+TEST(Wings, PastTheMapsEdgeGroundGoesOnAndThingsDont) {
+    Level level(1);
+    level.fill({0, 20, 32, 24}, kRock);
+    level.fill({0, 18, 32, 19}, kHalf);  // grass
+    for (const int edge : {0, 30}) {
+        level.fill(GridBox::at({edge, 4}, 2, 2), kBox);
+        level.fill(GridBox::at({edge, 8}, 2, 2), kHalf);    // a tree
+        level.fill(GridBox::at({edge, 12}, 2, 1), kWhite);  // a capital
+    }
+    for (const bool cell_by_cell : {false, true}) {
+        level.switches.zoom_perf_old = cell_by_cell;
+        level.build_at(0);
+        for (const int x : {-202, 406}) {
+            EXPECT_EQ(level.cell(x, 170), plain(kSolidCell, kBrown));
+            EXPECT_EQ(level.cell(x, 146), plain(kSceneCell, kBrown));
+            for (const int y : {34, 66, 98}) EXPECT_EQ(level.cell(x, y), 0u) << y;
+        }
+    }
+
+    level.add_backdrop(kSkyColour, 2);
+    level.add_backdrop(kNightColour, 2);
+    level.build();
+    EXPECT_EQ(level.cell(-202, 66), tinted(kOpenOtherCell, kSky))
+        << "no stripe of the other backdrop";
+}
+
+TEST(Wings, BesideAShaftTheWallFillsTheWingAndALedgeEnds) {
+    Level level(1, 3);
+    level.fill({0, 0, 2, 72}, kBrick);
+    level.fill({0, 30, 2, 32}, kRock);
+    level.fill({26, 34, 32, 36}, kRock);
+    level.build_at(0, 200);
+    ASSERT_TRUE(level.frame->gate_open);
+    EXPECT_EQ(level.cell(-216, 244), plain(kSolidCell, kWhite)) << "the most common block";
+    EXPECT_EQ(level.cell(256 + 15, 274), plain(kSolidCell, kBrown));
+    EXPECT_EQ(level.cell(256 + 16, 274), 0u);
+    EXPECT_EQ(level.cell(256, 290), 0u);
+
+    const auto quick = std::make_unique<Frame>(*level.frame);
+    level.switches.descent_perf_old = true;
+    level.build();
+    EXPECT_TRUE(level.frame->canvas == quick->canvas);
+
+    level.options.pack = &level.pack;
+    level.build();
+    EXPECT_EQ(level.cell(256 + 31, 274), tinted(kSolidCell, kBrown))
+        << "a block farther with a pack";
+}
+
+TEST(Wings, ARoomThatTheMapLacksShowsItsNeighboursWall) {
+    Level level(2, 2);
+    level.tracker.single = true;
+    level.fill({30, 0, 32, 48}, kBrick);
+    level.fill({32, 0, 64, 48}, kUnknownCell);
+    level.build_at(0);
+    EXPECT_EQ(level.cell(400, 100), plain(kSolidCell, kWhite));
+    EXPECT_EQ(level.cell(400, 200), plain(kDrawnCell, kWhite)) << "below the screen";
+    EXPECT_EQ(level.cell(-8, 100), 0u);
+}
+
+TEST(Wings, WaterFillsWhatTheMapLacks) {
+    Level level;
+    add_lake(level, 9);
+    level.fill({32, 0, 96, 24}, kUnknownCell);
+    const BuildContext& build = level.build_at(0);
+    EXPECT_EQ(level.cell(300, 100), 0u);
+    EXPECT_EQ(level.cell(300, 150), tinted(kOpenOtherCell, kWater));
+    EXPECT_EQ(build.marks.water_mask[level.index(300, 150)], 1);
+    EXPECT_EQ(build.marks.water_pack_mask[level.index(300, 150)], 0);
+    EXPECT_EQ(build.marks.water_pack_mask[level.index(-10, 150)], 0) << "past the edge";
+
+    level.fill({0, 16, 32, 24}, kPlant);  // no tile of plain water to take
+    level.build_at(0);
+    EXPECT_EQ(level.cell(300, 150), of_layer(0xB1, kWaterColour, kScreenX + 300, 166 - 128));
+}
+
+TEST(Wings, TheScreensUnsureEdgesComeFromTheMap) {
+    Level level;
+    for (auto& line : level.record().lines) line.regs[0] = 0x20;
+    level.fill({0, 0, 96, 24}, kGreen);
+    level.show(83);
+    level.fill({0, 0, 96, 24}, kBrown);
+    const auto first_and_last_of_console = [&] {
+        level.build();
+        GridBox found;
+        for (int x = 0; x < kScreenWidth; x++) {
+            if (rgb_of(level.cell(83 + x, 50)) == rgb_of(plain(0, kGreen))) found.include({x, 0});
+        }
+        return std::pair(found.x0, found.x1);
+    };
+    EXPECT_EQ(first_and_last_of_console(), std::pair(8, 245));
+    level.options.run_stage = 0;
+    EXPECT_EQ(first_and_last_of_console(), std::pair(8, 229)) << "stale columns";
+    level.options.wide = false;
+    EXPECT_EQ(first_and_last_of_console(), std::pair(8, 256));
+    EXPECT_EQ(level.cell(83, 50), plain(kSceneCell, kBrown));
+    EXPECT_EQ(level.cell(82, 50), 0u);
+}
+
+TEST(Wings, OfTheShopRepeatItsFloor) {
+    Level level(1);
+    level.located = false;
+    level.set(ram::kMode, 0x80 | ram::kShop);
+    level.fill({0, 2, 32, 4}, kBrown);
+    for (int x = 0; x < 32; x++) level.fill({x, 18, x + 1, 24}, x % 2 ? kWhite : kGold);
+    EXPECT_EQ(level.build_at(0).mapless.window_line, 144);
+    EXPECT_EQ(level.cell(-100, 20), plain(kOpenCell, kSky));
+    EXPECT_EQ(level.cell(-96, 150), plain(kSceneCell, kGold));
+    EXPECT_EQ(level.cell(296, 150), plain(kSceneCell, kWhite));
+}
+
+TEST(Canvas, OnlyTheViewIsBuiltButABlankLineIsOneColourThroughout) {
+    Level level;
+    level.build_at(256);
+    level.build();
+    level.options.view_left = -21;
+    level.options.view_right = 300;
+    level.record().lines[7].regs[1] = 0;
+    level.record().lines[7].cram[16] = 0x03;
+    level.build();
+    for (const int x : {-21, 299}) EXPECT_NE(level.cell(256 + x, 50), 0u);
+    for (const int x : {-22, 300}) EXPECT_EQ(level.cell(256 + x, 50), 0u);
+    EXPECT_EQ(level.cell(256 - 216, 7), 0xA0FF0000);
+}
+
+// --- the put cache
+// --------------------------------------------------------------------------------
+
+void expect_same_picture(const Frame& a, const CanvasMarks& marks_a, const Frame& b,
+                         const CanvasMarks& marks_b) {
+    ASSERT_TRUE(a.canvas == b.canvas) << "frame " << a.number;
+    ASSERT_TRUE(marks_a.water_mask == marks_b.water_mask) << "frame " << a.number;
+    ASSERT_TRUE(marks_a.water_pack_mask == marks_b.water_pack_mask) << "frame " << a.number;
+    ASSERT_TRUE(marks_a.material_mask == marks_b.material_mask) << "frame " << a.number;
+}
+
+// Art of every kind for the tiles that the video memory holds now.
+void add_art_for_all(ArtPack& pack, const uint8_t* vram, std::mt19937& chance) {
+    if (pack.materials.empty()) {
+        pack.materials = {{2, 2, 4, 1, 0, {kArt, kArt + 1, 0, kMarkerPixel}},
+                          {3, 1, 32, 0, 0, {kArt, kArt + 1, kArt + 2}}};
+    }
+    for (int tile = 0; tile < 448; tile++) {
+        const uint64_t key = pattern_key(vram + tile * 32);
+        const uint32_t kind = chance() % 8;
+        if (kind < 2) pack.tiles[key] = {ArtPack::Tile::kMaterial, kind};
+        if (kind < 3) continue;
+        pack.tiles[key] = {ArtPack::Tile::kPictures, uint32_t(pack.pixels.size()), 2};
+        for (int i = 0; i < 2 * 64 * pack.scale * pack.scale; i++) {
+            const bool marker = kind == 3 || chance() % 8 == 0;
+            pack.pixels.push_back(marker ? kMarkerPixel : uint32_t(chance()));
+        }
+    }
+}
+
+// Changes one thing, small enough to leave most of the cache's records good.
+void change_something(Level& level, std::mt19937& chance) {
+    constexpr uint16_t kWords[] = {kSky,   kWater, kNight, kWhite, kHalf,
+                                   kPlant, kBrick, kBag,   0x10B0};
+    constexpr uint8_t kLevels[] = {2, 3, 5, 9, 16};
+    constexpr uint8_t kModes[] = {0x8A, 0x8A, 0x8A, 0x87, 0x89, 0x80, 0x0A};
+    const auto below = [&](size_t limit) { return int(chance() % limit); };
+    GridPoint camera{level.tracker.cam_x, level.tracker.cam_y};
+    switch (below(12)) {
+        case 0: level.set(ram::kLevel, kLevels[below(std::size(kLevels))]); break;
+        case 1: level.set(ram::kMode, kModes[below(std::size(kModes))]); break;
+        case 2: level.set_tile(kWords[below(std::size(kWords))], below(7), below(7)); break;
+        case 3: level.located = below(4) != 0; break;
+        case 4: level.tracker.single = below(2); break;
+        case 5: level.record().lines[below(3) * 64].cram[below(7)] = kColours[below(7)]; break;
+        case 6:
+        case 7: level.fill({0, below(48), 96, 48}, below(2) ? kWater : kSky); break;
+        case 8:
+        case 9: camera = {below(512), below(192)}; break;
+    }
+    for (int i = 0; i < 6; i++) {
+        const GridBox box = GridBox::at({below(96), below(48)}, 1 + below(9), 1 + below(3));
+        level.fill(box, kWords[below(std::size(kWords))]);
+    }
+    level.show(camera.x, camera.y);
+}
+
+TEST(PutCache, ChangesNothingOnDrawnLevels) {
+    for (const int seed : {1, 2, 3}) {
+        Level levels[] = {{3, 2}, {3, 2}};
+        std::mt19937 chances[] = {std::mt19937(seed), std::mt19937(seed)};
+        levels[1].switches.no_put_cache = true;
+        for (const int i : {0, 1}) {
+            add_art_for_all(levels[i].pack, levels[i].pattern(0), chances[i]);
+            for (const uint8_t colour : {kSkyColour, kWaterColour, kNightColour}) {
+                levels[i].add_backdrop(colour);
+                levels[i].add_backdrop(colour, 5);
+            }
+        }
+        for (int frame = 0; frame < 100 && !HasFailure(); frame++) {
+            for (const int i : {0, 1}) {
+                change_something(levels[i], chances[i]);
+                levels[i].build();
+            }
+            expect_same_picture(*levels[0].frame, levels[0].memory->marks, *levels[1].frame,
+                                levels[1].memory->marks);
+        }
+    }
+}
+
+TEST(PutCache, ChangesNothingOnTheCartridge) {
+    struct Case {
+        std::string script;
+        int from;
+    };
+    const Case cases[] = {{"", 170},
+                          {cartridge_scripts::kMessage, 630},
+                          {script_for_level(5) + "640:walk", 670},
+                          {script_for_level(9) + "640:walk", 720}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.script);
+        WidePlay play(c.script);
+        play.skip_to(c.from);
+        Level art;
+        std::mt19937 chance(1);
+        add_art_for_all(art.pack, play.machine->vdp.vram.data(), chance);
+        for (const uint8_t colour : {kSkyColour, kWaterColour, kTitleSkyColour})
+            art.add_backdrop(colour);
+        art.switches.no_put_cache = true;
+        Watcher uncached(art.switches);
+        play.options.pack = uncached.options.pack = &art.pack;
+        for (int i = 0; i < 30 && !HasFailure(); i++) {
+            play.next();
+            uncached.build(*play.machine);
+            expect_same_picture(*play.frame, play.builder.memory().marks, *uncached.frame,
+                                uncached.builder.memory().marks);
+        }
+    }
+}
+
+// --- the whole builder
+// ----------------------------------------------------------------------------
+
+TEST(Builder, RenewsItselfWhenThePackIsLoadedAgainInTheSamePlace) {
+    WidePlay play(cartridge_scripts::kStartLevel2);
+    play.skip_to(cartridge_scripts::kPlaying);
+    ArtPack pack;
+    play.options.pack = &pack;
+    for (const uint32_t colour : {0x111111u, 0x222222u}) {
+        pack = {};
+        pack.has_palette = 1;
+        pack.palette.fill(colour);
+        const Frame& frame = play.next();
+        EXPECT_NE(frame.map, nullptr);
+        EXPECT_EQ(rgb_of(frame.canvas[screen_index(300, 180)]), colour);
+    }
+}
+
+// A pack that the reader would take, with the worst values that it lets through.
+void make_hostile(Level& level, std::mt19937& chance) {
+    level.pack.scale = 1 + int(chance() % 2);
+    add_art_for_all(level.pack, level.pattern(0), chance);
+    constexpr float kFloats[] = {0, 1, -0.3f, 3e38f, -3e38f};
+    constexpr int32_t kTops[] = {0, -40, INT32_MAX, INT32_MIN};
+    constexpr uint8_t kLevels[] = {0, 0, 5, 10, 16, 32, 33, 34, 35};
+    for (int i = 0; i < 40; i++) {
+        ArtPack::Backdrop& backdrop = level.pack.backdrops.emplace_back();
+        backdrop.colour = kColours[i % 10];
+        backdrop.level = kLevels[chance() % std::size(kLevels)];
+        backdrop.title_only = chance() % 9 == 0;
+        backdrop.layers.resize(chance() % 3);
+        for (ArtPack::Layer& layer : backdrop.layers) {
+            layer.width = 1 + int(chance() % 3);
+            layer.height = 1 + int(chance() % 3);
+            layer.y = kTops[chance() % std::size(kTops)];
+            for (float* value : {&layer.parallax, &layer.drift, &layer.extra1})
+                *value = kFloats[chance() % std::size(kFloats)];
+            layer.pixels.assign(size_t(layer.width * layer.height), uint32_t(chance()));
+            layer.row_kinds.assign(size_t(layer.height), 1);
+        }
+    }
+}
+
+// It is the sanitizers that judge this. TEST_ROUNDS makes it long.
+TEST(Builder, SurvivesAnyMachineAndAnyPack) {
+    constexpr uint8_t kLevels[] = {1, 3, 5, 8, 9, 10, 11, 16, 17, 255};
+    for (int round = 0; round < env_number("TEST_ROUNDS", 10); round++) {
+        std::mt19937 chance(round);
+        Level level(1 + round % 3, 1 + round % 2);
+        make_hostile(level, chance);
+        level.switches.shop_window_old = true;
+        sms::Machine& machine = *level.machine;
+        machine.rom.resize(chance() % 3 * 0x10000);
+        scramble(machine.rom, chance);
+        Watcher whole;
+        for (int frame = 0; frame < 8; frame++) {
+            scramble(machine.ram, chance);
+            level.set(ram::kMode, uint8_t(chance() % 2 ? 0x8A : chance()));
+            level.set(ram::kLevel, kLevels[chance() % std::size(kLevels)]);
+            change_something(level, chance);
+            if (chance() % 3 == 0) scramble(level.record().vram, chance);
+            for (int i = int(chance() % 3) * 50; i > 0; i--) {
+                game::video::Line& line = level.record().lines[chance() % kScreenHeight];
+                scramble(line.regs, chance);
+                scramble(line.cram, chance);
+                line.vscroll = uint8_t(chance());
+                level.fill(GridBox::at({int(chance() % 96), int(chance() % 48)}, 2, 2),
+                           uint16_t(chance()));
+            }
+            level.tracker.cam_x = int(chance() % 1400) - 400;
+            level.tracker.cam_y = int(chance() % 800) - 300;
+            level.options.pack = round % 4 ? &level.pack : nullptr;
+            level.options.wide = round % 5 != 4;
+            level.options.run_stage = int(chance() % 2) - 1;
+            level.options.view_left = int(chance() % 900) - 500;
+            level.options.view_right = int(chance() % 900) - 100;
+            EXPECT_TRUE(level.build().frame.valid);
+            whole.options = level.options;
+            EXPECT_TRUE(whole.build(machine).valid);
+        }
+    }
+}
+
+}  // namespace
