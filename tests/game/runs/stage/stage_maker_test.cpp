@@ -105,11 +105,32 @@ TEST(StageMaker, MakesEveryKindSoThatItsEndIsReached) {
 
         const StageDump dump = read_back(made);
         EXPECT_EQ(std::ssize(dump.things), record.things);
+        for (const StageDump::Listed& thing : dump.things) {
+            EXPECT_TRUE(thing.x >= 16 || record.slot == level::kLeftward) << "screen " << thing.col;
+        }
         for (const StageDump::List& list : dump.lists) {
             EXPECT_LE(ThingList::parse(list.bytes).count(), 6) << "screen " << list.col;
         }
     });
     EXPECT_THAT(kinds, testing::UnorderedElementsAre("land", "leftward", "flown", "water", "boat"));
+}
+
+TEST(StageMaker, LandStagesAreFurnished) {
+    std::string descriptions;
+    for_stages(3, [&](uint32_t seed, int stage, const Made& made) {
+        descriptions += made.record.description;
+        if (made.record.water) return;
+        SourceLevel source;
+        ASSERT_TRUE(read_level(padded_cartridge(), stage_level(seed, stage), source, nullptr));
+        const StageDump dump = read_back(made);
+        const auto bags_in_a_screen = [](const auto& cells) {
+            return 1.0 * kScreenBlocks * std::ranges::count(cells, block::kMoneyBag) / cells.size();
+        };
+        EXPECT_GE(bags_in_a_screen(dump.cells), 0.4 * bags_in_a_screen(source.map.cells));
+    });
+    for (const char* part : {"a shop", "islands", "structures", "shapes"}) {
+        EXPECT_THAT(descriptions, HasSubstr(part));
+    }
 }
 
 TEST(StageMaker, GivesTheSameOnAnotherThread) {
@@ -257,6 +278,7 @@ void expect_sound_arena(const Made& made, bool narrow) {
     ASSERT_EQ(level.map.cells, record.blocks);
     ASSERT_EQ(record.cell_stride, 96);
     EXPECT_EQ(record.things, 0);
+    EXPECT_EQ(record.flow.reach.size(), record.blocks.size());
     EXPECT_EQ(std::ranges::count(record.blocks, block::kStarBox), 0);
     EXPECT_EQ(std::ranges::count(record.blocks, block::kMoneyBag), 0);
     for (int row = 4; row < kScreenRows; row++) {
@@ -275,6 +297,8 @@ void expect_sound_arena(const Made& made, bool narrow) {
 
 TEST(Arenas, AreOnTheirSeedsLevelAndFitThePicture) {
     int trapdoors = 0;
+    int boxes = 0;
+    int with_islands = 0;
     int with_lost_places = 0;
     for (uint32_t seed = 0; seed < 48; seed++) {
         for (const bool narrow : {false, true}) {
@@ -285,12 +309,16 @@ TEST(Arenas, AreOnTheirSeedsLevelAndFitThePicture) {
             EXPECT_EQ(made.record.castle != 0, seed % 4 == 2);
             EXPECT_EQ(made.record.water != 0, seed % 4 == 3);
             expect_sound_arena(made, narrow);
+            boxes += std::ranges::count(made.record.blocks, block::kQuestionBox);
+            with_islands += made.record.description.ends_with("islands");
             trapdoors += made.record.trapdoor_col >= 0;
             const Flow& flow = made.record.flow;
             with_lost_places += flow.crawl + flow.traps + flow.unreached > 0;
         }
     }
     EXPECT_GT(trapdoors, 8);
+    EXPECT_GT(boxes, 200);
+    EXPECT_GT(with_islands, 8);
     EXPECT_LT(with_lost_places, 20);  // an island can't be taken away
 }
 

@@ -229,6 +229,26 @@ TEST_F(Steps, WalkersAreOnlyPlacedOnWideFirmGround) {
     }
 }
 
+TEST_F(Steps, TheSourcesRoofLeavesRoomToJump) {
+    Drawing rows(4, "#");
+    rows.insert(rows.end(), 6, ".");
+    rows.insert(rows.end(), {"=", "#"});
+    study(drawn(rows, 3));
+    work.source.sky = 0;  // the roof is the commonest block up there
+    stage({"...=.", "..=#.", ".=##.", ".###.", ".###.", "=###=", "#####"});
+    finish_map(work);
+    const Drawing roofed = shown(12, 5);
+    EXPECT_THAT(std::span(roofed).first(5),
+                ElementsAre("#####", "###.#", "##..#", "#...#", "....."));
+}
+
+TEST_F(Steps, TheGroundIsRaisedToAFloatingTree) {
+    study(drawn({".t.", "===", "###"}, 3, 16));
+    stage({"...t.", ".t...", ".....", ".....", "=====", "#####"});
+    finish_map(work);
+    EXPECT_THAT(shown(6, 5), ElementsAre("...t.", ".t...", ".=...", ".#...", "=#===", "#####"));
+}
+
 TEST_F(Steps, LedgesGetTheSourcesCaps) {
     study(drawn({".<=>.<=>.", "=###=###=", "#########"}, 3, 16));
     work.source.level = 2;
