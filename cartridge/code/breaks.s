@@ -29,10 +29,16 @@
         .set    POWDER, 3
         .set    BRACELET, 7
         .set    STONE, 8
+        .set    MAP_RAISED, 32          ; pixels, to make room for those rows
 
         routine pause_mode
         call    show_pause_map
-1:      call    wait_frame
+1:      ld      hl, map_time
+        inc     (hl)
+        ld      b, (hl)
+        call    draw_map_head
+        ld      a, 0x11
+        call    wait_for_interrupt
         call    take_input
         ld      a, (pause_pressed)
         or      a
@@ -89,14 +95,24 @@
         ld      (pause_pressed), a
         ld      hl, pause_picture
         call    show_picture
+        call    load_map_head
+        ld      a, (level)
+        dec     a
+        call    map_place
+        ld      a, h
+        sub     MAP_RAISED
+        jr      nc, 2f
+        xor     a
+2:      ld      h, a
+        ld      (map_head), hl
         call    wait_frame
         ld      a, 0x18                 ; the status bar has the colours of the sprites
         ld      (entry_high_byte), a
-        ld      de, VRAM_WRITE + vram_name_table + 19 * 64 + 3 * 2
+        ld      de, VRAM_WRITE + vram_name_table + 20 * 64 + 3 * 2
         rst     0x08
         ld      a, (lives)
         call    print_two_digits
-        ld      de, VRAM_WRITE + vram_name_table + 20 * 64 + 3 * 2
+        ld      de, VRAM_WRITE + vram_name_table + 22 * 64 + 3 * 2
         call    print_money
         ld      b, 0
 1:      ld      hl, inventory
@@ -273,13 +289,17 @@
         ret
 
 ; ---- Shop (mode 9) -------------------------------------------------------------------------------
-; The picture shows the three goods; the prices go to row 13, the cursor to row 15, the money to row 20.
+; The picture shows the three goods; their names go to row 13, the prices to row 15, the cursor to row 16,
+; the money to row 20.
         routine shop_mode
         call    wait_frame
         ld      a, 0x10
         ld      (entry_high_byte), a
+        ld      hl, shop_goods
+        ld      de, VRAM_WRITE + vram_name_table + 13 * 64 + 6 * 2
+        call    print_text
         ld      hl, shop_prices
-        ld      de, VRAM_WRITE + vram_name_table + 13 * 64 + 7 * 2
+        ld      de, VRAM_WRITE + vram_name_table + 15 * 64 + 7 * 2
         call    print_text
         xor     a
         ld      (item_chosen), a
@@ -322,9 +342,9 @@
         add     a, a
         add     a, a
         add     a, a
-        add     a, (15 * 64 + 8 * 2) & 0xFF
+        add     a, (16 * 64 + 8 * 2) & 0xFF
         ld      e, a
-        ld      d, (VRAM_WRITE + vram_name_table + 15 * 64) / 0x100
+        ld      d, (VRAM_WRITE + vram_name_table + 16 * 64) / 0x100
         push    bc
         ld      a, (item_chosen)
         cp      b
@@ -338,6 +358,9 @@
         cp      3
         jr      c, 1b
         ret
+
+        routine shop_goods
+        .asciz  "LIFE  BRACELET POWDER"
 
         routine shop_prices
         .asciz  "500     800     300"

@@ -43,6 +43,8 @@
         jp      z, drop_on_hero
         cp      DRIPS
         jp      z, drip_down
+        cp      GROWS
+        jp      z, grow
         ret
 
 ; A creature that the hero may hit, and that hits him.
@@ -324,6 +326,28 @@
         jr      c, 1b
         set     GONE, (ix + FLAGS)
         ret
+
+; A weed rises until it stands on the liquid or the ground that it was put into.
+        routine grow
+        call    asleep
+        ret     c
+        ld      a, (ix + X)
+        cp      0xF0
+        jp      nc, hurt_hero
+        add     a, 8
+        ld      d, a
+        ld      a, (ix + Y)
+        add     a, (ix + HEIGHT)
+        cp      0xC0
+        jr      c, 1f
+        ld      a, 0xC0
+1:      dec     a
+        ld      e, a
+        call    tile_at
+        cp      0x60
+        jp      c, meet_hero
+        dec     (ix + Y)
+        jp      meet_hero
 
 ; What tile_at says of the place under somebody's feet. Keeps E, how low the feet are.
         routine tile_below

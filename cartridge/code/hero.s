@@ -180,7 +180,7 @@
         sub     e
         sub     14
         ld      h, a
-        ld      l, 0
+        ld      l, 0xFF                 ; so close that he slips into a gap as he jumps past it
         jr      stop_sideways
 5:      ld      a, d                    ; his left side to the wall's right one
         add     a, e

@@ -177,12 +177,7 @@
         call    show_picture
         ld      a, 0x83
         ld      (sound_request), a
-        ld      a, 0x85
-        ld      (BANK), a
-        ld      hl, hero_icon_tiles
-        ld      de, VRAM_WRITE + vram_hero + HEAD_TILE * 32
-        ld      b, 4 * 32
-        rst     0x30
+        call    load_map_head
         ld      a, (level)
         ld      b, a
         dec     a
@@ -212,6 +207,15 @@
         djnz    2b
 3:      ld      a, 0x0A
         ld      (mode), a
+        ret
+
+        routine load_map_head
+        ld      a, 0x85
+        ld      (BANK), a
+        ld      hl, hero_icon_tiles
+        ld      de, VRAM_WRITE + vram_hero + HEAD_TILE * 32
+        ld      b, 4 * 32
+        rst     0x30
         ret
 
         routine map_place               ; HL = x, y of the place of level A, from 0. Keeps B.

@@ -69,3 +69,4 @@
         var     list_below, 1           ; enemy list of the screen that he dives into
         var     map_head, 2             ; x, y
         var     map_goal, 2
+        var     map_time, 1
