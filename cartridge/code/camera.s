@@ -139,63 +139,58 @@
 ; map_screens for the columns right of column E, the other half for the rest. E = FF: D for all.
         routine build_row
         ld      (row_to_draw), a
-        push    hl
+        ld      c, l
         call    row_start
-        ex      (sp), hl
+        ex      de, hl                  ; DE = the row in name_table_copy
         ld      a, 0x85
         ld      (BANK), a
-        ld      a, l
+        ld      a, c
         and     1
         add     a, a
-        ld      (half_of_blocks), a     ; 2 in the lower half
-        ld      a, l
+        add     a, a
+        ld      (half_of_blocks), a
+        ld      b, l
+        ld      a, c
         and     0x1E
         add     a, a
         add     a, a
         add     a, a
-        ld      l, a                    ; 16 x block row
-        ld      c, 0
-        exx
-        pop     de
-        exx
-1:      ld      a, e
-        inc     a
-        jr      z, 2f
-        ld      a, e
-        cp      c
-        ccf
-        sbc     a, a
-        and     1
-2:      xor     d                       ; E is at or behind the column: the other half
+        ld      l, a
+        ld      a, h
         and     1
         add     a, map_screens / 0x100
+        ld      h, a                    ; HL = the row of blocks
+        push    bc
+        push    de
+        push    hl
+        ld      a, 32
+        call    copy_row_of_tiles
+        pop     hl
+        pop     de
+        ld      a, h
+        xor     1
         ld      h, a
-        ld      a, c
-        rrca
-        and     0x0F
-        or      l
-        ld      b, l
-        ld      l, a
-        ld      a, (hl)
-        ld      l, b
-        exx
-        block_words
-        ld      a, (half_of_blocks)
-        exx
-        bit     0, c
-        exx
-        jr      z, 3f
+        pop     af
         inc     a
-3:      add     a, a
-        ld      c, a
-        ld      b, 0
+        ret     z
+        label   copy_row_of_tiles       ; A = how many
+        ex      af, af'
+        push    hl
+        ld      a, (hl)
+        block_words
+        ld      bc, (half_of_blocks)
         add     hl, bc
         ldi
         ldi
-        exx
-        inc     c
-        bit     5, c
-        jr      z, 1b
+        ex      af, af'
+        dec     a
+        jr      z, 1f
+        ldi
+        ldi
+        dec     a
+1:      pop     hl
+        inc     hl
+        jr      nz, copy_row_of_tiles
         ret
 
 ; Draws the whole picture for the camera at the start of screen A. Done with the display off.

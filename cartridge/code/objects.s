@@ -50,6 +50,9 @@
 
 ; Carry when the picture has moved on and will not come back.
         routine left_behind
+        ld      a, (ix + BEHAVIOUR)     ; a flame comes round again, and knows itself when to go
+        xor     CIRCLES
+        ret     z
         ld      a, (ix + AWAY_Y)
         dec     a
         jr      nz, 1f
@@ -181,35 +184,58 @@
         routine move_y
         move_by Y_FRACTION, AWAY_Y
 
-; The picture moved: everything but the hero goes the other way, by camera_step and up by shaft_step.
-        routine shift_objects
-        ld      hl, camera_step
-        ld      a, (hl)
-        inc     hl
-        or      (hl)
-        ld      hl, shaft_step
-        or      (hl)
-        inc     hl
-        or      (hl)
+; The same for all but the hero. It happens in nearly every frame, so it does without IX.
+        .macro  move_all fraction, away
+        ld      a, d
+        or      e
         ret     z
-        ld      ix, objects + 32
+        ld      a, d
+        rla
+        sbc     a, a
+        ld      c, a
+        ld      hl, objects + 32
         ld      b, 23
-1:      ld      a, (ix + TYPE)
+1:      ld      a, (hl)
         or      a
+        ld      a, l
         jr      z, 2f
-        ld      de, (camera_step)
-        call    move_x
+        or      \fraction
+        ld      l, a
+        ld      a, (hl)
+        add     a, e
+        ld      (hl), a
+        inc     l
+        ld      a, (hl)
+        adc     a, d
+        ld      (hl), a
+        .rept   \fraction + 1 - \away
+        dec     l
+        .endr
+        ld      a, (hl)
+        sbc     a, c
+        ld      (hl), a
+        ld      a, l
+2:      or      31
+        ld      l, a
+        inc     hl
+        djnz    1b
+        ret
+        .endm
+
+; The picture moved: everything else goes the other way, by camera_step and up by shaft_step.
+        routine shift_objects
+        ld      de, (shaft_step)
         xor     a
         ld      h, a
         ld      l, a
-        ld      de, (shaft_step)
         sbc     hl, de
         ex      de, hl
-        call    move_y
-2:      ld      de, 32
-        add     ix, de
-        djnz    1b
-        ret
+        call    move_all_y
+        ld      de, (camera_step)
+        move_all X_FRACTION, AWAY
+
+        routine move_all_y
+        move_all Y_FRACTION, AWAY_Y
 
 ; Carry when the object is too far from the picture to do anything.
         routine asleep
@@ -293,68 +319,78 @@
         ret
 
 ; HL = frame record {count, -, signed y ..., {signed x, tile} ...}; D = y, BC = x (signed).
-        routine add_sprites
-        push    ix
-        push    iy
+        routine add_sprites             ; keeps BC and D
         ld      a, 0x82
         ld      (BANK), a
-        ld      a, (hl)
-        or      a
-        jr      z, 9f
-        inc     hl
-        inc     hl
-        push    hl
-        pop     ix                      ; the y
-        ld      e, a
-        push    de
-        ld      d, 0
-        add     hl, de
-        pop     de
-        push    hl
-        pop     iy                      ; the x and tiles
-1:      ld      a, (iy + 0)
-        ld      l, a
-        rla
-        sbc     a, a
-        ld      h, a
-        add     hl, bc
-        ld      a, h
-        or      a
-        jr      nz, 2f                  ; left or right of the picture
-        ld      a, d
-        add     a, (ix + 0)
-        cp      0xC0
-        jr      c, 3f
-        cp      0xF1
-        jr      c, 2f                   ; below it
-3:      dec     a
-        ld      h, a
         ld      a, (sprite_count)
         cp      64
-        jr      nc, 9f
-        push    de
-        ld      e, a
-        ld      d, sprite_lines / 0x100
-        ex      de, hl
-        ld      (hl), d
-        add     a, a
-        or      0x80
-        ld      l, a
-        ld      (hl), e
-        inc     hl
-        ld      a, (iy + 1)
-        ld      (hl), a
-        pop     de
-        ld      hl, sprite_count
-        inc     (hl)
-2:      inc     ix
-        inc     iy
-        inc     iy
+        ret     nc
+        ld      e, (hl)
+        inc     e
         dec     e
-        jr      nz, 1b
-9:      pop     iy
-        pop     ix
+        ret     z
+        push    bc
+        push    de
+        inc     hl
+        inc     hl
+        push    hl
+        push    de
+        ld      d, 0
+        add     hl, de                  ; HL = the x and tiles
+        ld      e, a
+        ld      a, c                    ; BC = x - 128, so that the offsets need no sign
+        sub     0x80
+        ld      c, a
+        jr      nc, 1f
+        dec     b
+1:      ld      a, e
+        add     a, a
+        or      sprite_pairs & 0xFF
+        ld      d, sprite_pairs / 0x100
+        ld      e, a
+        exx                             ; the second set of registers has all that is about y
+        pop     hl
+        ld      b, l
+        ld      c, h
+        pop     hl
+        ld      de, (sprite_count)
+        ld      d, sprite_lines / 0x100
+2:      ld      a, (hl)
+        inc     hl
+        add     a, c
+        dec     a
+        ld      (de), a
+        exx
+        sub     0xBF
+        cp      0xF0 - 0xBF
+        jr      c, 4f                   ; below the picture
+        ld      a, (hl)
+        xor     0x80
+        add     a, c
+        ld      (de), a
+        ld      a, b
+        adc     a, 0
+        jr      nz, 4f                  ; left or right of it
+        inc     hl
+        inc     e
+        ld      a, (hl)
+        inc     hl
+        ld      (de), a
+        inc     e
+        exx
+        inc     de
+        jr      z, 3f                   ; the table is full
+        djnz    2b
+3:      ld      a, e
+        ld      (sprite_count), a
+        pop     de
+        pop     bc
         ret
+4:      inc     hl
+        inc     hl
+        exx
+        djnz    2b
+        jr      3b
 
 ; All objects. With many sprites the order changes each frame, so that when more than eight meet on
 ; a line none stays invisible.
@@ -384,6 +420,9 @@
         ret
 
         routine draw_object
+        ld      a, (ix + AWAY)
+        cp      2
+        ret     nc                      ; waits on the right
         ld      a, (ix + SAFE)
         and     2
         ret     nz

@@ -27,7 +27,7 @@
         var     row_to_draw, 1          ; of the name table; FF: none
         var     row_offset, 1           ; name table row where the screens' top row stands
         var     list_base, 1            ; number of the enemy list of the row's first screen
-        var     half_of_blocks, 1       ; for build_row
+        var     half_of_blocks, 2       ; for build_row: 0 their upper tiles, 4 the lower ones
         var     in_shaft, 1             ; 1: the camera goes down, screens lie one above the other
         var     camera_y, 3             ; there: fraction, pixel (below 192), screen
 

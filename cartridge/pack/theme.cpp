@@ -33,6 +33,7 @@ constexpr Kind kKinds[] = {
     {"water",         1, 1},
     {"item",          2, 2},
     {"hazard",        3, 3},  // pits and spikes, and what the hero uses: ladders and doors
+    {"liquid",        0, 3},  // the top of a pit's filling, half a block below the bank
     {"solid",         4, 4},
     {"low",           0, 4},  // solid from half its height on
     {"high",          4, 0},  // solid in its upper half

@@ -56,9 +56,9 @@ LevelText read_level_text(const std::filesystem::path& path) {
 // What kinds of block a sign may stand for: one bit for each of the kinds 0 to 7.
 std::map<char, int> read_theme_signs(const std::filesystem::path& path) {
     const std::map<std::string, int> kinds = {
-        {"air", 0b11},      {"water", 0b11},       {"item", 0b100},
-        {"hazard", 0b1000}, {"solid", 0b110000},   {"low", 1 << 4},
-        {"high", 1 << 4},   {"breakable", 1 << 6}, {"box", 1 << 7}};
+        {"air", 0b11},         {"water", 0b11},     {"item", 0b100}, {"hazard", 0b1000},
+        {"liquid", 0b1000},    {"solid", 0b110000}, {"low", 1 << 4}, {"high", 1 << 4},
+        {"breakable", 1 << 6}, {"box", 1 << 7}};
     std::map<char, int> signs;
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {

@@ -145,6 +145,7 @@ class Compass {
                 steps_[waiting.back()] = 0;
             }
         }
+        close_narrow_gaps(open);
         for (; !waiting.empty(); waiting.pop_front()) {
             const int from = waiting.front();
             for (const int to : {from - 1, from + 1, from - width_, from + width_}) {
@@ -153,6 +154,14 @@ class Compass {
                 steps_[to] = steps_[from] + 1;
                 waiting.push_back(to);
             }
+        }
+    }
+
+    // Right under a ceiling there is only his head, unless he creeps.
+    void close_narrow_gaps(std::vector<bool>& open) const {
+        const std::vector<bool> free = open;
+        for (int cell = width_; cell + width_ < int(free.size()); cell++) {
+            if (!free[cell - width_] && free[cell + width_]) open[cell] = false;
         }
     }
 
@@ -188,10 +197,15 @@ class Search {
         if (!start_level()) return {};
         visit({});
         while (!best_.found && !open_.empty() && int(visited_.size()) < most_places) {
-            const Step step = open_.top().second;
+            Lead lead = open_.top();
             open_.pop();
-            make(step);
-            visit(step);
+            if (lead.crowd < crowds_[lead.region]) {
+                offer(lead);
+                continue;
+            }
+            crowds_[lead.region]++;
+            make(lead.step);
+            visit(lead.step);
         }
         best_.places = int(visited_.size());
         best_.script = script_to(best_step_);
@@ -202,7 +216,20 @@ class Search {
     struct Step {
         int from = -1;  // among the visited places
         uint8_t move = 0;
-        auto operator<=>(const Step&) const = default;
+    };
+    using Region = std::pair<int, int>;  // a square of the map
+    struct Lead {
+        Step step;
+        int cost = 0;
+        Region region;
+        int crowd = 0;  // places visited in its region when it was last offered
+
+        // Where much was tried in vain the rest can wait: the way may lead back and round.
+        int promise() const {
+            constexpr int kCostOfAVisit = 24;
+            return -cost - crowd * kCostOfAVisit;
+        }
+        bool operator<(const Lead& other) const { return promise() < other.promise(); }
     };
     struct Visited {
         Snapshot machine;
@@ -260,9 +287,16 @@ class Search {
                 least_to_go_ = to_go;
                 remember(next);
             }
-            open_.push(
-                {-(to_go + tries * kPixelsATry) * kFramesAPixel - int(machine_->frames), next});
+            constexpr int kRegion = 32;
+            offer({.step = next,
+                   .cost = (to_go + tries * kPixelsATry) * kFramesAPixel + int(machine_->frames),
+                   .region = {hero_x(*machine_) / kRegion, hero_y(*machine_) / kRegion}});
         }
+    }
+
+    void offer(Lead lead) {
+        lead.crowd = crowds_[lead.region];
+        open_.push(lead);
     }
 
     bool is_last_word() const { return byte(*machine_, ram::scene_started.first) != 0; }
@@ -295,7 +329,8 @@ class Search {
     const int level_;
     std::deque<Visited> visited_;
     std::map<Place, int> tries_;
-    std::priority_queue<std::pair<int, Step>> open_;  // by their promise
+    std::map<Region, int> crowds_;
+    std::priority_queue<Lead> open_;
     Way best_;
     Step best_step_;
     int least_to_go_ = 0;
