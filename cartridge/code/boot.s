@@ -60,11 +60,11 @@
         .word   demo_mode                       ; 2
         .word   map_mode                        ; 3
         .word   next_level_mode                 ; 4
-        .word   enter_shop_mode                 ; 5
+        .word   shop_mode                       ; 5
         .word   life_lost_mode                  ; 6
         .word   message_mode                    ; 7
         .word   ending_mode                     ; 8
-        .word   shop_mode                       ; 9
+        .word   play_mode                       ; 9, not used
         .word   play_mode                       ; 10
         .word   pause_mode                      ; 11
 

@@ -221,17 +221,27 @@
         xor     a
         jp      print_digit
 
-; ---- Way into the shop (mode 5) ------------------------------------------------------------------
-; The curtain opens. What is behind it waits where levels have tiles of sprites.
-        .set    BEHIND_CURTAIN, 0x3000
-
-        routine enter_shop_mode
+; ---- Shop (mode 5) -------------------------------------------------------------------------------
+        routine shop_mode
         ld      a, 0x84
         ld      (sound_request), a
         ld      a, (last_column)
         push    af
         xor     a                       ; tells the program that no level is in the picture
         ld      (last_column), a
+        call    open_curtain
+        call    sell
+        pop     af
+        ld      (last_column), a
+        ld      hl, level_music
+        call    level_byte
+        ld      (sound_request), a
+        jp      show_level_again
+
+; What is behind the curtain waits where levels have tiles of sprites.
+        .set    BEHIND_CURTAIN, 0x3000
+
+        routine open_curtain
         ld      hl, shop_picture
         call    load_picture
         ld      hl, shop_picture
@@ -254,10 +264,6 @@
         call    uncover_column
         dec     c
         jp      p, 1b
-        pop     af
-        ld      (last_column), a
-        ld      a, 9
-        ld      (mode), a
         ret
 
         routine uncover_column          ; A = column; keeps C
@@ -288,10 +294,9 @@
 2:      djnz    1b
         ret
 
-; ---- Shop (mode 9) -------------------------------------------------------------------------------
 ; The picture shows the three goods; their names go to row 13, the prices to row 15, the cursor to row 16,
-; the money to row 20.
-        routine shop_mode
+; the money to row 20. Button 2 leaves.
+        routine sell
         call    wait_frame
         ld      a, 0x10
         ld      (entry_high_byte), a
@@ -311,7 +316,7 @@
         call    take_input
         ld      hl, item_chosen
         bit     5, a
-        jr      nz, 3f
+        ret     nz
         bit     4, a
         jr      nz, 2f
         bit     3, a
@@ -330,10 +335,6 @@
         jr      1b
 2:      call    buy
         jr      1b
-3:      ld      hl, level_music
-        call    level_byte
-        ld      (sound_request), a
-        jp      show_level_again
 
         routine show_shop_cursor
         ld      b, 0

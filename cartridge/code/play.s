@@ -76,10 +76,7 @@
         routine follow_hero
         ld      hl, 0
         ld      (camera_step), hl
-        xor     a
-        ld      (camera_flags), a
-        ld      a, (in_shaft)
-        or      a
+        call    rest_camera
         ret     nz
         ld      a, (level_flow)
         rla
@@ -159,6 +156,14 @@
         add     a, (hl)
         or      0x80
         ld      (enemy_screen), a
+        ret
+
+; camera_flags: 4 it goes left, 8 right, 80 it is in the shaft. Zero flag: it isn't.
+        routine rest_camera
+        ld      a, (in_shaft)
+        rrca
+        ld      (camera_flags), a
+        or      a
         ret
 
         routine limit_step              ; HL at most 4 pixels: a column a frame is all we can draw
@@ -443,10 +448,7 @@
         ld      hl, level_enemies
         call    level_word
         ld      (enemy_list_table), hl
-        xor     a
-        ld      (camera_flags), a
-        ld      a, (in_shaft)           ; there the next ones lie below; they must be moved before others come
-        or      a
+        call    rest_camera             ; in the shaft the next ones lie below; they must be moved before others come
         ld      a, (start_screen)
         jr      z, 1f
         inc     a

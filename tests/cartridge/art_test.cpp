@@ -3,15 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <memory>
 #include <string>
 #include <vector>
 
-#include "cartridge/places.h"
-#include "console/machine.h"
-#include "support/cartridge.h"
+#include "cartridge/play.h"
+#include "support/cartridge_levels.h"
 #include "support/cartridge_scripts.h"
-#include "support/pad_script.h"
 
 namespace rom = cartridge::rom;
 namespace vram = cartridge::vram;
@@ -66,13 +63,9 @@ bool moves_by_itself(int address) {
 TEST(CartridgeArt, VideoMemoryHoldsTheTilesOfEveryLevel) {
     for (int level = 1; level <= kLevels; level++) {
         SCOPED_TRACE("level " + std::to_string(level));
-        const auto machine = std::make_unique<sms::Machine>();
-        machine->load_rom(cartridge_image());
-        machine->runner = sms::run_interpreter;
-        machine->no_video = true;
-        machine->reset();
-        PadScript("200:a*5 201:C023=" + std::to_string(level) + " 400:a*5")
-            .run_to(*machine, cartridge_scripts::kPlaying);
+        Play play("200:a*5 201:C023=" + std::to_string(level) + " 400:a*5");
+        play.run_to(cartridge_scripts::kPlaying);
+        const auto& machine = play.machine;
         for (const cartridge::Place& table : {rom::level_tiles, rom::level_sprite_tiles}) {
             for (int entry = word(table.first + 2 * (level - 1)); cartridge_image()[entry] != 0;
                  entry += 5) {
@@ -93,6 +86,27 @@ TEST(CartridgeArt, VideoMemoryHoldsTheTilesOfEveryLevel) {
                                    &machine->vdp.vram[shown.first] + shown.size,
                                    &cartridge_image()[tiles.first]));
         }
+    }
+}
+
+// A copy of the surface would stand still, and an art pack would not know it for water.
+TEST(CartridgeArt, SurfacesAreTheTilesThatMove) {
+    struct Surface {
+        int level, row, screen;
+    };
+    const Surface surfaces[] = {{1, 0, 1}, {3, 0, 0}, {5, 0, 1}, {9, 0, 1}, {16, 1, 1}, {17, 0, 0}};
+    const CartridgeLevels image(cartridge_image());
+    for (const Surface& surface : surfaces) {
+        const int header = word(rom::level_headers.first + 2 * (surface.level - 1));
+        const int bank = image.byte(header) & 0x0F;
+        const int list = image.follow(bank, word(header + 1), surface.row);
+        const std::vector<int> blocks =
+            image.screen(in_bank(bank, image.follow(bank, list, surface.screen)));
+        const auto moves = [&](int block) {
+            const int tile = image.word_of_block(word(header + 10), block, 0) & 0x1FF;
+            return tile * kTileSize == vram::water.first;
+        };
+        EXPECT_GE(std::count_if(blocks.begin(), blocks.end(), moves), 3) << surface.level;
     }
 }
 

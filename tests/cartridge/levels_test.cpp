@@ -143,6 +143,31 @@ TEST(CartridgeLevels, EnemyListsFollowTheRules) {
     }
 }
 
+// Stages and arenas take the commonest block of a row's upper third for the sky.
+TEST(CartridgeLevels, MakersFindTheSky) {
+    constexpr int kAir = 0x00, kWater = 0x28;
+    struct Row {
+        int level, row, sky;
+    };
+    const Row rows[] = {{3, 0, kWater}, {5, 1, kWater}, {9, 1, kWater}, {6, 0, kAir},
+                        {7, 0, kAir},   {8, 0, kAir},   {11, 1, kAir},  {11, 2, kAir},
+                        {11, 3, kAir},  {16, 1, kAir},  {16, 2, kAir},  {16, 3, kAir}};
+    const CartridgeLevels image(cartridge_image());
+    for (const Row& row : rows) {
+        const int header = image.word(rom::level_headers.first + 2 * (row.level - 1));
+        const int bank = image.byte(header) & 0x0F;
+        const int list = image.follow(bank, image.word(header + 1), row.row);
+        std::array<int, 256> counts{};
+        for (int i = 0; i <= image.byte(header + 7); i++) {
+            const std::vector<int> screen =
+                image.screen(CartridgeLevels::in_bank(bank, image.follow(bank, list, i)));
+            for (int cell = 0; cell < 4 * kScreenColumns; cell++) counts[screen[cell]]++;
+        }
+        EXPECT_EQ(std::max_element(counts.begin(), counts.end()) - counts.begin(), row.sky)
+            << "level " << row.level << ", row " << row.row;
+    }
+}
+
 // Stages that run to the left mirror blocks into the bank's tail of FF, which must end where the
 // pictures before it do.
 TEST(CartridgeLevels, TurnedBlocksHaveRoom) {

@@ -1,52 +1,16 @@
 // The test cartridge plays as the rest of the program expects it to, on the plain interpreter.
+#include "cartridge/play.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <memory>
 #include <random>
 
-#include "cartridge/places.h"
-#include "console/machine.h"
-#include "support/cartridge.h"
 #include "support/cartridge_scripts.h"
-#include "support/pad_script.h"
 
 namespace ram = cartridge::ram;
 
 namespace {
-
-class Play {
-  public:
-    explicit Play(const std::string& script) : script_(script) {
-        machine->load_rom(cartridge_image());
-        machine->runner = sms::run_interpreter;
-        machine->no_video = true;
-        machine->reset();
-    }
-
-    int byte(const cartridge::Place& place) const { return machine->ram[place.first & 0x1FFF]; }
-    int word(const cartridge::Place& place) const {
-        return byte(place) | machine->ram[(place.first + 1) & 0x1FFF] << 8;
-    }
-    bool display_on() const { return machine->vdp.reg[1] & 0x40; }
-    void run_to(uint64_t frame) { script_.run_to(*machine, frame); }
-    void run_frame() { script_.run_frame(*machine); }
-    // The frame at which the mode byte becomes `mode`, or 0 when it doesn't before `last`.
-    uint64_t frame_of_mode(int mode, uint64_t last) {
-        while (machine->frames < last) {
-            run_frame();
-            if (byte(ram::mode) == mode) return machine->frames;
-        }
-        return 0;
-    }
-
-    std::unique_ptr<sms::Machine> machine = std::make_unique<sms::Machine>();
-
-  private:
-    PadScript script_;
-};
-
-constexpr int kTitleHolds = 0x80, kLevelStart = 3, kLevelRuns = 0x8A;
 
 TEST(Cartridge, TitleHoldsBeforeTheFirstPressAndLeadsIntoPlay) {
     Play play(cartridge_scripts::kStart);
@@ -102,7 +66,7 @@ TEST(Cartridge, ScriptsLeadToEveryScreen) {
         // name      script                          by    mode
         {"death", cartridge_scripts::kDie, 650, 0x06},
         {"pause", cartridge_scripts::kPause, 810, 0x8B},
-        {"shop", cartridge_scripts::kShop, 800, 0x09},
+        {"shop", cartridge_scripts::kShop, 800, 0x05},
         {"message", cartridge_scripts::kMessage, 650, 0x07},
         {"ending", cartridge_scripts::kEnding, 641, 0x08},
         {"level end", cartridge_scripts::kWalkThroughLevel2, 2200, 0x04},
@@ -118,7 +82,7 @@ TEST(Cartridge, ScriptsLeadToEveryScreen) {
 // The program finds the shop window's edge by two tiles that take turns, and only when no level is
 // in the picture.
 TEST(Cartridge, CurtainOpensOnTheWayIntoTheShop) {
-    Play play(cartridge_scripts::kShop);
+    Play play(std::string(cartridge_scripts::kShop) + " 1010:b*3");
     play.run_to(700);
     const int last_column = play.byte(ram::last_column);
     EXPECT_NE(last_column, 0);
@@ -129,8 +93,8 @@ TEST(Cartridge, CurtainOpensOnTheWayIntoTheShop) {
     const uint8_t* hem = &play.machine->vdp.vram[kNameTable + kHemRow * 64];
     EXPECT_NE(hem[0], hem[2]);
     for (int column = 0; column < 3; column++) EXPECT_EQ(hem[2 * column], hem[2 * column + 4]);
-    play.run_to(800);
-    EXPECT_EQ(play.byte(ram::mode), 0x09);
+    play.run_to(1060);
+    EXPECT_EQ(play.byte(ram::mode), kLevelRuns);
     EXPECT_EQ(play.byte(ram::last_column), last_column);
 }
 
@@ -202,15 +166,49 @@ TEST(Cartridge, GoldRoomHoldsTheCellsOfItsWing) {
 }
 
 // The art pack generator plays every level like this and takes its pictures until frame 2,000.
+std::string hopping_through(int level) {
+    return "200:a*5 201:C023=" + std::to_string(level) +
+           " 400:a*5 420:C025=3/1 600:b*5 640:right*1400 660:a*3/12 680:b*14/45";
+}
+
 TEST(Cartridge, HoppingHeroLivesLongEnoughForTheArtPack) {
     for (int level = 1; level <= 17; level++) {
         SCOPED_TRACE("level " + std::to_string(level));
-        Play play("200:a*5 201:C023=" + std::to_string(level) + " 400:a*5 420:C025=3/1 600:b*5" +
-                  " 640:right*1400 660:a*3/12 680:b*14/45");
+        Play play(hopping_through(level));
         play.run_to(cartridge_scripts::kPlaying);
         EXPECT_EQ(play.byte(ram::mode), kLevelRuns);
         EXPECT_EQ(play.frame_of_mode(6, 1201), 0u) << "he dies too early";
         EXPECT_EQ(play.frame_of_mode(4, 2001), 0u) << "the level must not end";
+    }
+}
+
+// The generator cuts its backdrops out of these pictures: they must hold scenery, and nothing else.
+TEST(Cartridge, BackdropPiecesHoldOnlyScenery) {
+    struct Piece {
+        int level, frame, left, top, right, bottom;
+    };
+    const Piece pieces[] = {
+        {2, 960, 30, 14, 66, 34},      {2, 960, 108, 44, 152, 66},    {2, 960, 32, 108, 98, 160},
+        {2, 960, 112, 108, 178, 160},  {2, 960, 176, 108, 242, 160},  {3, 1200, 174, 126, 200, 175},
+        {4, 1200, 144, 86, 162, 160},  {4, 1200, 222, 102, 242, 160}, {6, 1200, 0, 126, 32, 160},
+        {6, 1200, 184, 126, 226, 160}, {7, 1200, 0, 16, 128, 64},     {8, 1200, 33, 32, 140, 160},
+        {12, 1200, 140, 46, 202, 92},  {17, 1200, 0, 0, 32, 160},     {17, 1200, 224, 0, 256, 160},
+    };
+    for (const Piece& piece : pieces) {
+        SCOPED_TRACE("level " + std::to_string(piece.level) + ", x " + std::to_string(piece.left));
+        Play play(hopping_through(piece.level));
+        play.run_to(piece.frame + 1);
+        int scenery = 0, foreground = 0;
+        for (int row = piece.top / 8; row * 8 < piece.bottom; row++) {
+            for (int column = piece.left / 8; column * 8 < piece.right; column++) {
+                const uint8_t* cell = &play.machine->vdp.vram[0x3800 + row * 64 + column * 2];
+                const int kind = cell[1] >> 5;
+                scenery += kind == 0 && cell[0] != 0;
+                foreground += kind > 1;
+            }
+        }
+        EXPECT_GE(scenery, 6);
+        EXPECT_EQ(foreground, 0);
     }
 }
 

@@ -1,0 +1,247 @@
+// What made stages, castles and arenas ask of the game's code. Each case draws a small level into
+// the image, in the place of one of the game's own, and plays it.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "cartridge/play.h"
+#include "support/cartridge_levels.h"
+#include "support/cartridge_way.h"
+
+namespace ram = cartridge::ram;
+namespace rom = cartridge::rom;
+
+namespace {
+
+constexpr int kLand = 2, kLake = 9, kCastle = 11, kFinale = 16;
+constexpr int kRunning = 460;  // a frame at which every level has begun
+constexpr int kType = 0, kFrame = 7, kX = 0x0C, kY = 0x0E;  // bytes of an object
+constexpr int kHero = 0, kFirstEnemy = 6, kEndThing = 16;   // slots
+
+using Screen = std::vector<std::string>;  // its lowest rows; the first one goes on to the top
+using List = std::vector<uint8_t>;
+
+const Screen kFlat = {"................", "################", "################"};
+
+class MadeLevel {
+  public:
+    // Every screen of a row is the same, and so is its list.
+    MadeLevel(int level, const std::vector<Screen>& rows, const std::vector<List>& lists = {{0}},
+              int columns = 1)
+        : level_(level) {
+        image_.resize(2 * image_.size());
+        const int header = word(rom::level_headers.first + 2 * (level - 1));
+        const int row_count = int(rows.size());
+        put(header,
+            {0x88, 0x00, 0x80, 0x00, 0x80, 1, 0, uint8_t(columns - 1), uint8_t(row_count - 1)});
+        header_ = header;
+        for (int row = 0; row < row_count; row++) draw_row(row, rows[row], columns);
+        put_word(rom::level_enemies.first + 2 * (level - 1), kListTable);
+        for (int i = 0; i < kLists; i++) {
+            const int list = std::min(i, int(lists.size()) - 1);
+            put_word(kListTable + 2 * i, kListTable + 2 * kLists + 8 * list);
+            put(kListTable + 2 * kLists + 8 * list, lists[list]);
+        }
+        start(24, 136);
+    }
+
+    MadeLevel& start(uint8_t x, uint8_t y, uint8_t row = 0) {
+        put(rom::level_start_points.first + 2 * (level_ - 1), {x, y});
+        image_[header_ + 6] = row;
+        return *this;
+    }
+
+    MadeLevel& ride(uint8_t what) {
+        image_[rom::level_rides.first + level_ - 1] = what;
+        return *this;
+    }
+
+    Play play(const std::string& script = "") const {
+        Play play("200:a 201:C023=" + std::to_string(level_) + " " + script, image_);
+        play.run_to(kRunning);
+        return play;
+    }
+
+  private:
+    static constexpr int kSpareBank = 0x20000, kListTable = rom::enemy_list_room.first, kLists = 32;
+
+    int word(int at) const { return image_[at] | image_[at + 1] << 8; }
+    void put(int at, const List& bytes) { std::copy(bytes.begin(), bytes.end(), &image_[at]); }
+    void put_word(int at, int word) { put(at, {uint8_t(word), uint8_t(word >> 8)}); }
+
+    void draw_row(int row, const Screen& screen, int columns) {
+        static const std::map<char, uint8_t> kBlocks = {{'.', 0x00}, {'#', 0x20}, {'~', 0x28},
+                                                        {'^', 0xE6}, {'F', 0xE5}, {'R', 0x59}};
+        const int list = 0x100 + 0x200 * row, packed = list + 0x80;
+        put_word(kSpareBank + 2 * row, 0x8000 + list);
+        for (int i = 0; i < columns; i++) put_word(kSpareBank + list + 2 * i, 0x8000 + packed);
+        List bytes;
+        for (int y = 0; y < kScreenRows; y++) {
+            bytes.push_back(0x80 | kScreenColumns);
+            for (const char sign : screen[std::max(0, y - kScreenRows + int(screen.size()))])
+                bytes.push_back(kBlocks.at(sign));
+        }
+        put(kSpareBank + packed, bytes);
+    }
+
+    std::vector<uint8_t> image_ = cartridge_image();
+    int level_;
+    int header_ = 0;
+};
+
+int field(const Play& play, int slot, int field) {
+    return play.byte({ram::objects.first + 32 * slot + field, 1});
+}
+
+// All values that a byte of an object takes until that frame.
+std::set<int> values(Play& play, int slot, int byte, uint64_t last) {
+    std::set<int> seen;
+    for (; play.machine->frames < last; play.run_frame()) seen.insert(field(play, slot, byte));
+    return seen;
+}
+
+TEST(MadeLevels, EndIsTakenByStoppingAtItOrBeyond) {
+    struct Case {
+        const char* name;
+        const char* script;
+        bool ends;
+    };
+    const Case cases[] = {
+        {"stops before it", "500:right*30", false},
+        {"stops under it", "500:right*60", true},
+        {"runs to the edge and lets go", "500:right*200", true},
+        {"keeps running", "500:right*400", false},
+    };
+    const MadeLevel level(kLand, {kFlat}, {{0x84, 0x44, 160 - 40, 136, 0, 0}});
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(level.play(c.script).frame_of_mode(kLevelEnds, 800) != 0, c.ends);
+    }
+}
+
+TEST(MadeLevels, HeroCreepsUnderALowRoofAndStaysLowThere) {
+    const MadeLevel level(
+        kLand, {{"....####........", "................", "################", "################"}});
+    const auto x_after = [&](const char* script) {
+        Play play = level.play(script);
+        play.run_to(700);
+        return field(play, kHero, kX);
+    };
+    EXPECT_LT(x_after("500:right*200"), 64);
+    EXPECT_GT(x_after("500:right*200 500:down*70 580:a*3"), 128);
+}
+
+TEST(MadeLevels, HeroJumpsAsFarAsTheMakersThink) {
+    // Seven columns from edge to edge under a roof with three free rows; nothing is below.
+    const Screen pit = {"################", "................", "................",
+                        "................", "######......####", "######......####"};
+    Play under_a_roof = MadeLevel(kLand, {pit}).play("500:right*200 545:a*3");
+    EXPECT_EQ(under_a_roof.frame_of_mode(kLifeLost, 700), 0u);
+    EXPECT_GT(field(under_a_roof, kHero, kX), 192);
+
+    Play standing = MadeLevel(kLand, {kFlat}).play("500:a*3");
+    EXPECT_LE(*values(standing, kHero, kY, 560).begin(), 136 - 53);
+}
+
+TEST(MadeLevels, HeroJumpsIntoTheRoomAboveWhereItIsOpen) {
+    Screen below(kScreenRows, "#..............#");
+    below[0] = "##......########";
+    below[2] = "#...####.......#";
+    for (const int castle : {kCastle, kFinale}) {
+        for (const bool open : {true, false}) {
+            SCOPED_TRACE("level " + std::to_string(castle) + (open ? ", open" : ", shut"));
+            const Screen above = {"#..............#",
+                                  open ? "##......########" : "################"};
+            Play play =
+                MadeLevel(castle, {above, below}).start(108, 8, 1).play("500:a*3 505:right*70");
+            play.run_to(620);
+            EXPECT_EQ(play.byte(ram::screen_row), open ? 0 : 1);
+            EXPECT_EQ(field(play, kHero, kY) == 176 - 24, open)
+                << "on the floor beside the opening";
+        }
+    }
+}
+
+TEST(MadeLevels, NothingKillsInTheFirstFrames) {
+    for (const char* floor : {"#^^#############", "#..#############"}) {
+        SCOPED_TRACE(floor);
+        const Play play =
+            MadeLevel(kCastle, {{"................", floor, floor}}).start(20, 136).play();
+        ASSERT_EQ(play.byte(ram::mode), kLifeLost);
+        EXPECT_GT(play.word(ram::frame_counter), 40);
+    }
+}
+
+TEST(MadeLevels, RigAndSwimmerStayInThePicture) {
+    constexpr uint8_t kRig = 9, kNothing = 0;
+    Play rig = MadeLevel(kLand, {{"................"}}).ride(kRig).play("460:down*100");
+    EXPECT_EQ(*values(rig, kHero, kY, 560).begin(), 136);
+
+    const Screen shore = {"................", "################"}, water = {"~~~~~~~~~~~~~~~~"};
+    Play swimmer =
+        MadeLevel(kLake, {shore, water}).ride(kNothing).start(24, 40, 1).play("420:a*3/12");
+    EXPECT_LE(*values(swimmer, kHero, kY, 700).rbegin(), 40);
+    EXPECT_EQ(swimmer.byte(ram::screen_row), 1);
+}
+
+TEST(MadeLevels, ListsUnderAShortBoatStageBeginAtSixteen) {
+    constexpr uint8_t kFish = 0x30;
+    std::vector<List> lists(18, {0});
+    lists[16] = {1, kFish, 64, 200, 0};
+    const Screen water = {"~~~~~~~~~~~~~~~~", "################"};
+    const Play play = MadeLevel(kLake, {water, water}, lists, 12).start(24, 40, 1).play();
+    EXPECT_EQ(field(play, kFirstEnemy, kType), kFish);
+}
+
+TEST(MadeLevels, CreaturesMakeTheBestOfWhereTheyArePut) {
+    Play sunk = MadeLevel(kLand, {kFlat}, {{1, 0x3E, 144 + 8, 200, 0}}).play();
+    EXPECT_GT(values(sunk, kFirstEnemy, kX, 560).size(), 40u) << "a walker in the ground";
+    EXPECT_EQ(field(sunk, kFirstEnemy, kY), 144);
+
+    const Screen room = {"#..............#", "################", "################"};
+    Play flier = MadeLevel(kCastle, {room}, {{1, 0x20, 48, 100, 0}}).play();
+    const std::set<int> flown = values(flier, kFirstEnemy, kX, 1100);
+    EXPECT_NEAR(*flown.begin(), 16, 3) << "a flier between walls";
+    EXPECT_NEAR(*flown.rbegin(), 224, 3);
+}
+
+TEST(MadeLevels, MachinesOfACastleWork) {
+    Screen room(kScreenRows, "#..............#");
+    room[1] = "#.....RRRR.....#";
+    room[10] = room[11] = "################";
+    Play shower = MadeLevel(kFinale, {room}, {{1, 0x15, 0x20, 4, 30}}).play();
+    EXPECT_EQ(values(shower, kFirstEnemy, kX, 700), (std::set<int>{100, 116, 132, 148}));
+
+    room[1] = room[3];
+    room[2] = "#.......F......#";
+    const Play crusher = MadeLevel(kCastle, {room}, {{1, 0x10, 0x18, 128, 8}}).play();
+    EXPECT_EQ(crusher.byte({ram::map_screens.first + 2 * 16 + 8, 1}), 0) << "the second head";
+    EXPECT_EQ(field(crusher, kFirstEnemy, kY), 32);
+}
+
+TEST(MadeLevels, BeatenKingSaysNothingAndKeepsTheCrownThatHeIsGiven) {
+    constexpr int kFood = 0x44;
+    const MadeLevel hall(kFinale, {kFlat}, {{0x84, 0x1C, 128, 96, 1, 0}});
+    Play play = hall.play("460:pad2.right/60");
+    while (field(play, kEndThing, kType) != kFood && play.machine->frames < 1500) play.run_frame();
+    ASSERT_EQ(field(play, kEndThing, kType), kFood);
+    EXPECT_NE(play.frame_of_mode(kLevelEnds, play.machine->frames + 5), 0u);
+
+    Play crowned = MadeLevel(kFinale, {kFlat}, {{0x84, kFood, 144, 200, 0, 0}}).play("460:C507=28");
+    crowned.run_frame();
+    EXPECT_EQ(values(crowned, kEndThing, kFrame, 600).size(), 1u);
+}
+
+TEST(CartridgeWay, ScriptOfAWayEndsTheLevel) {
+    for (const int level : {2, 13, 17}) {
+        SCOPED_TRACE(level);
+        const Way way = find_way(cartridge_image(), level);
+        ASSERT_TRUE(way.found);
+        EXPECT_NE(Play(way.script).frame_of_mode(kLevelEnds, way.frame), 0u);
+    }
+    EXPECT_FALSE(find_way(cartridge_image(), 2, 10).found);
+}
+
+}  // namespace
