@@ -282,6 +282,3 @@
         pop     bc
         djnz    copy_name_table_block
         ret
-
-        routine revision_byte           ; tells the two images apart
-        .byte   revision

@@ -64,11 +64,13 @@
         call    draw_objects
         jp      end_sprites
 
+; The second revision calls one byte further on: the program knows the right one by this instruction.
         place   after_enemy_loader
-        call    finish_enemy_loading
+        call    at_finish_enemy_loading + revision
         ret
 
         place   finish_enemy_loading
+        ret
         ret
 
 ; The camera goes only one way, the level's, and begins to move when the hero is past the middle. So

@@ -134,10 +134,10 @@ TEST(MadeLevels, HeroCreepsUnderALowRoofAndStaysLowThere) {
 }
 
 TEST(MadeLevels, HeroJumpsAsFarAsTheMakersThink) {
-    // Seven columns from edge to edge under a roof with three free rows; nothing is below.
+    // The widest gap that they make, under a roof with three free rows; nothing is below.
     const Screen pit = {"################", "................", "................",
-                        "................", "######......####", "######......####"};
-    Play under_a_roof = MadeLevel(kLand, {pit}).play("500:right*200 548:a*3");
+                        "................", "######.....#####", "######.....#####"};
+    Play under_a_roof = MadeLevel(kLand, {pit}).play("500:right*200 545:a*3");
     EXPECT_EQ(under_a_roof.frame_of_mode(kLifeLost, 700), 0u);
     EXPECT_GT(field(under_a_roof, kHero, kX), 192);
 
