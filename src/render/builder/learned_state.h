@@ -98,6 +98,9 @@ struct Holds {
     bool entry_hold_done = false;
     bool entry_held = false;  // the level hasn't appeared yet
 
+    uint8_t mode_last = 0;
+    int32_t outgoing_steps = 0;  // frames for which the last mode's screen has been held
+
     bool flash_uniform = false;  // the last picture was of one colour
     bool flash_held = false;
 

@@ -380,6 +380,7 @@ TEST_F(StillScene, ABlankScreenFadesTheLastPictureOut) {
         ram::at(machine, ram::kMode) = 0x80 | ram::kPlay;
         const auto good = std::make_unique<Frame>(next(20));
         ram::at(machine, ram::kMode) = c.mode;
+        EXPECT_TRUE(next(2).canvas == good->canvas) << "the mode is ahead of the screen";
         switch_display(false);
         const Frame& frame = next(3);
         EXPECT_FLOAT_EQ(frame.fade, 3 / c.out);

@@ -80,6 +80,20 @@ void show_previous(BuildContext& build) {
     build.held = true;
 }
 
+// For a screen that has other sprite patterns, or another scale, than the picture that is to stay.
+void show_whole_frame(BuildContext& build, const Frame& earlier) {
+    Frame& frame = build.frame;
+    Frame::Hud hud = std::move(frame.hud_record);
+    std::vector<Text> texts = std::move(frame.texts);
+    frame = earlier;
+    frame.hud_record = std::move(hud);
+    frame.texts = std::move(texts);
+    frame.number = build.record.frame;
+    frame.valid = 1;
+    stand_still(frame);
+    build.held = true;
+}
+
 // ---- The wings beside a message ----
 
 void copy_wings(const uint32_t* from, uint32_t* to, int scale) {
@@ -99,7 +113,7 @@ void freeze_wings(BuildContext& build) {
     if (!build.pack || !message || !build.located || !can_hold(build)) return;
     const Frame& from = *build.previous;
     Frame& to = build.frame;
-    if (from.camera != to.camera) return;
+    if (from.camera != to.camera || !from.map || !from.display_on) return;  // it had other wings
     copy_wings(from.canvas.data(), to.canvas.data(), 1);
     if (!to.hi_canvas.empty() && from.hi_canvas.size() == to.hi_canvas.size())
         copy_wings(from.hi_canvas.data(), to.hi_canvas.data(), to.scale);
@@ -222,6 +236,21 @@ void hold_flash(BuildContext& build) {
     if (holds.flash_held) copy_canvas(*build.previous, build.frame);
 }
 
+// The mode changes a frame or a few before the screen does. Built by the new mode's rules, the old
+// screen would lose its wings or its art just before it is faded out.
+void hold_outgoing_screen(BuildContext& build) {
+    Holds& holds = build.learned.holds;
+    if (std::exchange(holds.mode_last, build.mode) != build.mode) holds.outgoing_steps = 0;
+    const bool new_screen = build.level_starting() || build.mode == ram::kPause;
+    const bool still_shown = build.previous && build.previous->display_on &&
+                             build.frame.display_on && lines_shown(build) == kScreenHeight;
+    if (!new_screen || !still_shown) holds.outgoing_steps = kLongestHold;
+    if (holds.outgoing_steps >= kLongestHold) return;
+    holds.outgoing_steps += build.step;
+    holds.hold_marked = true;
+    show_whole_frame(build, *build.previous);
+}
+
 // ---- Fades over a blank screen ----
 
 bool console_is_one_colour(const BuildContext& build) {
@@ -234,7 +263,7 @@ bool console_is_one_colour(const BuildContext& build) {
 }
 
 bool is_blank(const BuildContext& build, bool ending) {
-    if (build.mapless.shop_window) return false;
+    if (build.blank_hold) return false;
     if (lines_shown(build) < kScreenHeight)
         return !build.title_mode() && build.mode != ram::kMessage && build.mode != ram::kReturn;
     if (rgb_of(build.machine.vdp.pixels[0]) != 0) {
@@ -245,8 +274,6 @@ bool is_blank(const BuildContext& build, bool ending) {
     return ending && holds.held_on && holds.pause_fade < 1 && console_is_one_colour(build);
 }
 
-// The pause screen and the ending load other sprites and may have another scale, so they need the
-// whole of the last good frame and not just its canvas.
 void fade_frozen_picture(BuildContext& build) {
     Holds& holds = build.learned.holds;
     holds.pause_fade = std::min(holds.pause_fade + float(build.step) / kFrozenFadeOut, 1.0f);
@@ -256,17 +283,9 @@ void fade_frozen_picture(BuildContext& build) {
         holds.pause_fade = 1;
         return;
     }
-    Frame& frame = build.frame;
-    Frame::Hud hud = std::move(frame.hud_record);
-    std::vector<Text> texts = std::move(frame.texts);
-    frame = *holds.held;
-    frame.hud_record = std::move(hud);
-    frame.texts = std::move(texts);
-    frame.number = build.record.frame;
-    frame.valid = 1;
-    stand_still(frame);
+    show_whole_frame(build, *holds.held);
     holds.hold_marked = false;
-    build.held = build.frozen = true;
+    build.frozen = true;
 }
 
 void fade_held_picture(BuildContext& build) {
@@ -333,6 +352,7 @@ void hold_and_tint(BuildContext& build) {
     freeze_wings(build);
     hold_changing_screen(build);
     hold_flash(build);
+    hold_outgoing_screen(build);
     fade_over_blank(build);
     choose_tint(build);
 }
