@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <map>
 #include <random>
 #include <tuple>
@@ -12,7 +13,8 @@
 #include "game_data/ram.h"
 #include "game_data/rom.h"
 #include "game_data/sprite_layout.h"
-#include "render/builder/cells.h"
+#include "render/builder/build_context.h"
+#include "render/builder/phases.h"
 #include "render/scene/tile_keys.h"
 #include "support/cartridge.h"
 #include "support/wide_play.h"
@@ -318,6 +320,16 @@ TEST_F(StillScene, AGhostWalksOnButNeverOntoTheScreen) {
     }
 }
 
+TEST_F(StillScene, TheWingsKeepTheirObjectsThroughAChangeOfArtAndUnderAMessage) {
+    put_object(0x20, 300);
+    put_sprites({sprite_at(100, 8)});
+    const int owner = next(20).sprites.at(1).owner;
+    use_pack();
+    EXPECT_EQ(next().sprites.at(1).owner, owner);
+    ram::at(machine, ram::kMode) = ram::kMessage;
+    EXPECT_EQ(next(2).sprites.size(), 3u);
+}
+
 TEST_F(StillScene, AFigureOnTheEdgeIsCompletedOnlyWhileTheGameShowsIt) {
     put_object(0x20, 250);
     put_sprites({sprite_at(250, 9)});  // this game draws a line lower
@@ -429,6 +441,113 @@ TEST_F(StillScene, AnyObjectsAndSpritesAreSurvived) {
         for (const Sprite& sprite : next().sprites) added += sprite.extra;
     }
     EXPECT_GT(added, 1000u);
+}
+
+// One late phase by itself, on a canvas that the test has painted.
+class Finish : public testing::Test {
+  protected:
+    render::BuildContext context() {
+        memory->tiles.decode_vram_tiles(record.vram);
+        render::BuildContext build{*machine, options, nullptr, *frame, tracker, *memory, switches};
+        build.pack = &pack;
+        build.vram = &record.vram;
+        build.tiles = &memory->tiles;
+        return build;
+    }
+    void put_word(int column, int row, int tile) {
+        record.vram[0x3800 + 64 * row + 2 * column] = uint8_t(tile);
+    }
+    uint32_t& cell(int x, int y) { return frame->canvas[render::screen_index(x, y)]; }
+
+    Finish() {
+        for (auto& line : record.lines) line.regs = {0, 0x40, 0x0E};
+    }
+
+    std::unique_ptr<sms::Machine> machine = std::make_unique<sms::Machine>();
+    sms::FrameRecord& record = machine->vdp.record;
+    std::unique_ptr<Frame> frame = std::make_unique<Frame>();
+    std::unique_ptr<render::BuilderMemory> memory = std::make_unique<render::BuilderMemory>();
+    render::Options options;
+    render::WideTracker tracker;
+    render::BuilderSwitches switches;
+    render::ArtPack pack;
+};
+
+TEST_F(Finish, TheTintBlendsIntoTheWaterAndTurnsBackFromWhereItIs) {
+    render::ArtPack::Backdrop sky;
+    render::ArtPack::Backdrop water;
+    sky.param4 = 0.25f;
+    water.param4 = 0.75f;
+    frame->backdrop_a = &sky;
+    frame->backdrop_b = &water;
+    const auto amount_after = [&](int frames, int water_y) {
+        frame->water_y = water_y;
+        while (frames-- > 0) {
+            frame->number++;
+            render::BuildContext build = context();
+            render::hold_and_tint(build);
+        }
+        return std::lerp(frame->tint_from[3], frame->tint_to[3], frame->tint_t);
+    };
+    EXPECT_EQ(amount_after(1, 150), 0.25f);
+    EXPECT_EQ(amount_after(30, 96), 0.25f) << "half is not enough";
+    EXPECT_EQ(amount_after(7, 40), 0.375f);
+    EXPECT_EQ(amount_after(6, 96), 0.5f) << "nor too little";
+    EXPECT_FLOAT_EQ(amount_after(6, 150), 0.25f + 8.0f / 48);
+    EXPECT_EQ(amount_after(30, 150), 0.25f);
+}
+
+TEST_F(Finish, ABagsBrightPatchIsShadedBelowAndOnItsRight) {
+    const uint32_t white = render::make_cell(render::kItemCell, 0xFFFFFF);
+    for (int i = 0; i < 16; i++) {
+        const bool patch = i % 4 < 3 && i / 4 < 2;  // two rows are too few to have a lower end
+        cell(10 + i % 4, 10 + i / 4) = patch ? white : render::make_cell(render::kItemCell, 0);
+    }
+    render::BuildContext build = context();
+    build.bag_tiles = {1, 2, 3, 4};
+    render::touch_up(build);
+    EXPECT_EQ(cell(12, 11), render::recoloured(white, 0xCECECE));
+    EXPECT_EQ(cell(11, 11), white);
+}
+
+TEST_F(Finish, ADoorOfTheHallShowsTheRoomBeyondUnlessItIsTooWide) {
+    render::ArtPack::Backdrop& beyond = pack.backdrops.emplace_back();
+    beyond.colour = 1;
+    beyond.level = 35;
+    beyond.layers.push_back({.width = 1, .height = 1, .pixels = {0xFF123456}, .row_kinds = {2}});
+    for (int row = 0; row < 8; row++) record.vram[32 + 4 * row] = 0xFF;
+    record.lines[0].cram[1] = render::kSkyColour;
+    frame->scale = 2;
+    frame->hi_canvas.resize(4 * frame->canvas.size());
+    for (const int width : {6, 7}) {
+        for (int i = 0; i < width; i++) put_word(10 + i, 5, 1);
+        cell(80, 40) = 0;
+        render::BuildContext build = context();
+        build.lake_room = render::LakeRoom::kHall;
+        render::touch_up(build);
+        const uint32_t expected = width == 6 ? 0x123456 : 0;
+        EXPECT_EQ(cell(80, 40), expected);
+        EXPECT_EQ(cell(79, 40), 0u);
+        EXPECT_EQ(frame->hi_canvas[(2 * 56 + 1) * 2 * 688 + 2 * 296 + 1], 0xFF000000 | expected);
+    }
+}
+
+TEST_F(Finish, OnThePauseScreenOnlyTheStatusBarGetsThePacksTiles) {
+    record.vram[32] = 0xFF;
+    pack.pixels.assign(64, 0);
+    pack.pixels[2] = 0xFF123456;
+    pack.tiles[render::pattern_key(&record.vram[32])] = {};
+    options.pack = &pack;
+    put_word(5, 17, 1);
+    put_word(5, 18, 1);
+    cell(43, 144) = 7;
+    render::BuildContext build = context();
+    build.pack = nullptr;
+    build.console_tiles = true;
+    render::touch_up(build);
+    EXPECT_EQ(cell(42, 136), 0u);
+    EXPECT_EQ(cell(42, 144), 0x123456u);
+    EXPECT_EQ(cell(43, 144), 7u);
 }
 
 }  // namespace

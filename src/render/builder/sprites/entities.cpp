@@ -339,6 +339,13 @@ bool level_is_running(const BuildContext& build) {
     return build.mode == ram::kDemo || build.mode == ram::kEnding || build.mode == ram::kPlay;
 }
 
+// Under a message, and while the hero leaves the level or his life, the enemies on the screen
+// stand still. So do those beside it.
+bool shows_objects(const BuildContext& build) {
+    const bool other_screen = build.mode == ram::kShop || build.mode == ram::kPause;
+    return level_is_running(build) || (!other_screen && !build.frame.sprites.empty());
+}
+
 bool goes_on_from_last_pass(const Pass& pass) {
     const Entities& state = pass.state;
     const uint32_t gap = pass.frame.number - state.ticks;
@@ -366,11 +373,7 @@ void add_entities(BuildContext& build) {
 
     Entities::Table now;
     copy_object_table(build.machine, now);
-    // Under a message the enemies on the screen stand still, and so do those beside it.
-    const bool shows_objects =
-        level_is_running(build) || ((build.mode == ram::kMessage || build.mode == ram::kReturn) &&
-                                    !build.frame.sprites.empty());
-    const bool active = build.located && build.frame.display_on && shows_objects;
+    const bool active = build.located && build.frame.display_on && shows_objects(build);
     if (active && pass.gap > 0) advance(pass, now);
     if (active) draw(pass);
 
