@@ -131,7 +131,7 @@ class Puppet : public testing::Test {
 
     static int address_of(int screen) { return screen == 0 ? 0xBFF0 : 0x9000 + screen * 0x100; }
     static int block_of(int screen, int i) {
-        return i == 0x5F ? kBag : 11 + std::minstd_rand(screen * 7919 + i * i * 104729)() % 97;
+        return i == 0x5F ? kBag : 11 + std::minstd_rand(screen * 7919 + i * i * 10007)() % 97;
     }
     static uint16_t word_of(int block, int quarter) {
         return uint16_t(block * 4 + quarter + (block == kBag ? 0x4000 : 0));
