@@ -256,6 +256,19 @@ TEST_F(Puppet, ChangesStayInTheMapAndGoBackWithARewind) {
     EXPECT_GT(tracker.map->edits, edits);
 }
 
+TEST_F(Puppet, ALevelThatStartsAgainHasItsBlocksBack) {
+    lay_level({{1, 2, 3}}, 2);
+    changed[{20, 5}] = 0;
+    walk(0, 0, 256, 0);
+    changed.clear();
+    set(ram::kMode, ram::kLevelStart);
+    show(256, 0);
+    EXPECT_FALSE(tracker.located);
+    set(ram::kMode, 0x80 | ram::kPlay);
+    walk(4, 0, 0, 0);
+    EXPECT_TRUE(map_shows_world(0, 0, 96, 24));
+}
+
 TEST_F(Puppet, HistoryIsBoundedAndSurvivesTheCountersWrap) {
     lay_level({{1, 2, 3}}, 2);
     machine->vdp.record.frame = uint32_t(-1000);

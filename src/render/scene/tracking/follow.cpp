@@ -121,6 +121,13 @@ void match_screen(Following& f, int frames) {
     keep_map_current(f);
 }
 
+// Also after a lost life the game lays the level out anew, with every box and bag in its place.
+void start_level(WideTracker& tracker) {
+    if (tracker.steady != 0) tracker.key = tracker.dive_key = WideTracker::kNoKey;
+    tracker.steady = 0;
+    tracker.locked = false;
+}
+
 void follow_frame(WideTracker& tracker, const sms::Machine& machine,
                   const sms::FrameRecord& record) {
     const uint32_t gap = tracker.followed ? record.frame - tracker.last_frame : 1;
@@ -130,16 +137,12 @@ void follow_frame(WideTracker& tracker, const sms::Machine& machine,
     tracker.located = false;
 
     note_drawn_block(tracker, machine, frames_passed);
+    const uint8_t mode = ram::mode(machine);
+    if (mode == ram::kLevelStart) start_level(tracker);
     const LevelParameters level = read_level(tracker, machine);
     keep_maps(tracker, machine, level);
-    if (!tracker.map) return;
+    if (!tracker.map || mode == ram::kLevelStart) return;
 
-    const uint8_t mode = ram::mode(machine);
-    if (mode == ram::kLevelStart) {
-        tracker.steady = 0;
-        tracker.locked = false;
-        return;
-    }
     tracker.steady = std::min(tracker.steady + frames_passed, WideTracker::kLongSteady);
     if (mode == ram::kLevelLeft && !tracker.locked) return;
 
