@@ -7,6 +7,7 @@
 #include "game_data/screens.h"
 #include "render/builder/build_context.h"
 #include "render/builder/phases.h"
+#include "render/scene/tracking/window.h"
 
 namespace render {
 
@@ -16,10 +17,17 @@ namespace entry = game::entry;
 namespace ram = game::ram;
 namespace video = game::video;
 
+// The tracker keeps its place while the scroll stands still, whatever is drawn over the level; and
+// the last life's screen leaves so much of the level that it still matches.
+bool level_is_covered(const BuildContext& build) {
+    const bool own_screen = build.mode == ram::kPause || build.mode == ram::kShop;
+    return (own_screen && build.tracker.score < tracking::kFound) ||
+           game::shows_game_over(build.machine);
+}
+
 void settle_map(BuildContext& build) {
     WideTracker& tracker = build.tracker;
-    // The last life's screen leaves so much of the level standing that the tracker still finds it.
-    const bool placed = tracker.located && tracker.map && !game::shows_game_over(build.machine);
+    const bool placed = tracker.located && tracker.map && !level_is_covered(build);
     build.located = placed && build.options.wide;
     build.narrow_map = placed && !build.options.wide && build.options.narrow_map;
     build.map = build.located || build.narrow_map ? tracker.map.get() : nullptr;
@@ -75,8 +83,7 @@ void keep_level_vram(const Vram& vram, int level, LevelVram& kept) {
     kept.level = level;
 }
 
-// Messages and the way back from them load their letters over the level's tiles, which the wings
-// still need.
+// Messages and the shop load their own tiles over the level's, which the wings still need.
 void decode_level_tiles(BuildContext& build) {
     LevelVram& kept = build.learned.level_vram;
     build.level_tiles = build.tiles;

@@ -58,13 +58,13 @@ TEST(Display, IsHeldBlackAroundTheTitle) {
 
 TEST(PauseScreen, HasNoPackButOnTheTabletAndGetsItsLastDigitMended) {
     Level level(1);
-    level.located = false;
     level.set(ram::kMode, 0x80 | ram::kPause);
     const ArtPack::Backdrop* tablet = level.add_backdrop(kSkyColour, 32);
     level.set_tile(0xC0, kWhite, kWhite);
     level.fill({8, 20, 9, 21}, 0xC3);
     level.fill({9, 20, 10, 21}, 0xC0 | game::entry::kSpritePalette);
     EXPECT_EQ(level.build_at(0).pack, nullptr);
+    EXPECT_EQ(level.frame->map, nullptr) << "the tracker has only kept its place";
     EXPECT_EQ(level.cell(72, 160), plain(kSceneCell, kWhite));
 
     level.machine->rom.resize(0x8000);

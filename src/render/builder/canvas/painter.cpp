@@ -162,7 +162,7 @@ StripPlace Painter::place_of(int column, const TileRun& run, const DecodedTile& 
     StripPlace place{.x = run.x - run.tile_x, .y = run.y, .entry = run.entry};
     place.row = uint8_t(run.tile_y);
     place.facts = row_facts_ | facts_of_level(run, tile);
-    if (art.only_markers && !is_cloud(run, tile)) place.facts |= StripPlace::kNoCloud;
+    if (art.only_markers && !is_cloud(column, run, tile)) place.facts |= StripPlace::kNoCloud;
     // Ice may have the water's colour.
     if (open_indexes_ && !(run.entry & entry::kSolid))
         place.open_values = values_of(open_indexes_at(run.y));
@@ -173,14 +173,16 @@ StripPlace Painter::place_of(int column, const TileRun& run, const DecodedTile& 
 
 // The inside of a cloud has the same key as any other plain white tile, and must have a cloud's
 // edge beside it.
-bool Painter::is_cloud(const TileRun& run, const DecodedTile& tile) {
+bool Painter::is_cloud(int column, const TileRun& run, const DecodedTile& tile) {
     constexpr int kWidestCloud = 16;  // tiles
     if (run.entry & entry::kSolid) return false;
-    if (!build_.located || !std::has_single_bit(tile.values)) return true;
+    if (!build_.placed() || !std::has_single_bit(tile.values)) return true;
+    const GridPoint cell{(build_.tracker.cam_x + column - kScreenX) >> 3,
+                         (build_.tracker.cam_y + line()) >> 3};
     auto& memos = build_.level_vram ? memory_.level_art : memory_.art;
     for (const int step : {-1, 1}) {
         for (int i = 1; i < kWidestCloud; i++) {
-            const uint16_t word = build_.map->at((run.x >> 3) + i * step, run.y >> 3);
+            const uint16_t word = build_.map->at(cell.x + i * step, cell.y);
             if (word == kUnknownCell) break;
             const DecodedTile& beside = build_.level_tiles->of(word);
             if (beside.pattern == tile.pattern) continue;

@@ -54,7 +54,7 @@ class Painter {
                          bool may_keep);
     StripPlace place_of(int column, const TileRun& run, const DecodedTile& tile,
                         const TileArt& art);
-    bool is_cloud(const TileRun& run, const DecodedTile& tile);
+    bool is_cloud(int column, const TileRun& run, const DecodedTile& tile);
     uint32_t facts_of_level(const TileRun& run, const DecodedTile& tile);
     uint8_t not_sky_bits(int column, const TileRun& run) const;
     IndexSet open_indexes_at(int y);
