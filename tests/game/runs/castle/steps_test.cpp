@@ -343,11 +343,11 @@ TEST_F(CastleSteps, NoFrogSitsWhereItWouldCutTheWay) {
     pool(kind::kFrog);
     // Its only place is the island, and without that the pit is too wide.
     room.blocks =
-        drawn({"................", ".......##.......", "................", "##^^^^^^^^^^^^##"});
+        drawn({".......##.......", "................", "...^^^^^^^^^^...", "################"});
     ASSERT_TRUE(tour_castle(work, work.castle.map()).passes());
     fill_empty_rooms(work);
     EXPECT_THAT(things, IsEmpty());
-    room.blocks.put(kFloorRow, kAllColumns, kit.wall_block);
+    room.blocks.replace(kAllRows, kAllColumns, kit.spike, *kit.wall2_block);
     fill_empty_rooms(work);
     EXPECT_EQ(things.size(), 1u);
 }
