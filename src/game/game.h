@@ -125,7 +125,7 @@ struct Game : Pictures {
     // Puts the ROM's own food back into video memory; the next frame shows the chosen one again.
     void food_settle();
 
-    // --- runs (runs/run.cpp) and the arena (arena/arena.cpp) ------------------------------------
+    // --- runs (runs/run.cpp) and the arena (arena_mode.cpp) -------------------------------------
 
     void start_run(uint32_t seed, bool reset_now);
     void start_run(uint32_t seed, bool reset_now, const RunOptions& options);

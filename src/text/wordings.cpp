@@ -107,12 +107,6 @@ constexpr Wording kWordings[] = {
      "Арена не запустилась",
      "Die Arena konnte nicht starten", "L'arena non è partita", "Arena nie wystartowała",
      "Arena başlatılamadı"},
-    {SAY_NOT_YET, "{mode} can't be played yet",
-     "{mode}: 아직 플레이할 수 없습니다", "{mode}はまだ遊べません", "{mode}尚未开放", "{mode}尚未開放",
-     "{mode}: aún no se puede jugar", "{mode}: ainda não dá para jogar",
-     "{mode} : pas encore jouable", "{mode}: играть пока нельзя",
-     "{mode} ist noch nicht spielbar", "{mode}: non si può ancora giocare",
-     "{mode}: jeszcze nie można grać", "{mode} henüz oynanamıyor"},
 
     // --- Choosing a ROM ---
     {ROM_CHOOSE, "Choose your Tavi Brek in Solvane World ROM",

@@ -131,6 +131,20 @@ TEST(Match, AStartThatFailsSaysWhyAndRestoresTheGame) {
     EXPECT_EQ(game->machine.rom, game->rom_copy);
 }
 
+TEST(Match, GoesBackToTheTitleWhenNoNextRoundStarts) {
+    const auto game = arena_game();
+    ASSERT_TRUE(game->start_arena(1, kPeople, nullptr));
+    game->arena.kept_rom.resize(0x20000);  // no room for a level
+    game->arena.end_timer = 1;
+    testing::internal::CaptureStderr();
+    game->frame(0, 0, false);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                AllOf(testing::HasSubstr("round on seed 5 didn't start"),
+                      testing::EndsWith("back to the title\n")));
+    EXPECT_FALSE(game->arena.active);
+    EXPECT_EQ(game->machine.rom, game->rom_copy);
+}
+
 // The damage comes after the boot, which would refuse most of it.
 TEST(Match, SurvivesADamagedRom) {
     const auto game = arena_game();

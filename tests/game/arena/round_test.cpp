@@ -245,6 +245,15 @@ TEST(Hazards, SpikesSpareTheProtectedButSkullBlocksDoNot) {
     EXPECT_EQ(std::ranges::count(arena.items, Item::Kind::ghost, &Item::kind), 1);
 }
 
+TEST(Hazards, ABlockBurnsOnlyInTheLevelWhereItIsLava) {
+    for (const int level : {7, 8}) {
+        DrawnArena ring({".1.............2", "#LL#############", "################"},
+                        {.level = level});
+        ring.play(30);
+        EXPECT_EQ(ring.arena.fighters[0].lives, level == 7 ? 4 : 5);
+    }
+}
+
 TEST(Hazards, LightningStrikesDownToTheFloor) {
     DrawnArena ring(kFour, {.level = 10});
     Arena& arena = ring.arena;

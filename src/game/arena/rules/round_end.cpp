@@ -98,15 +98,14 @@ void play_instead(Arena& arena, uint8_t id) {
 
 // Leaves the arena inactive when no seed will do.
 void begin_next_round(Arena& arena, sms::Machine& machine) {
-    constexpr uint32_t kSeedsTried = 4;
+    constexpr int kSeedsTried = 4;
     std::array<Who, kSeats> who;
     for (int player = 0; player < kSeats; player++) who[player] = arena.fighters[player].who;
-    const uint32_t last_seed = arena.seed;
-    for (uint32_t i = 1; i <= kSeedsTried; i++) {
+    for (int tries = 0; tries < kSeedsTried; tries++) {
+        const uint32_t seed = arena.seed + 1;  // on from the one that the last try settled on
         std::string error;
-        if (arena.begin(machine, arena.kept_rom, last_seed + i, who.data(), &error)) return;
-        std::fprintf(stderr, "arena: round on seed %u didn't start (%s)\n", last_seed + i,
-                     error.c_str());
+        if (arena.begin(machine, arena.kept_rom, seed, who.data(), &error)) return;
+        std::fprintf(stderr, "arena: round on seed %u didn't start (%s)\n", seed, error.c_str());
     }
 }
 
