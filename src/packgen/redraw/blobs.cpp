@@ -21,12 +21,10 @@ constexpr int kShortestSide = 4;
 constexpr int kLongestSide = 20;
 
 Mask core_pixels(const ColourGrid& grid, ColourSet excluded) {
-    Mask core(grid.w, grid.h);
-    for (Point p : grid.box().grown(-1)) {
-        const int c = grid[p];
-        if (c == kNoColour || excluded.has(c)) continue;
-        core[p] = grid[p + kUp] == c && grid[p + kDown] == c && grid[p + kLeft] == c &&
-                  grid[p + kRight] == c;
+    Mask core = mask_of(grid, [&](int c) { return c != kNoColour && !excluded.has(c); });
+    for (Point p : grid.box()) {
+        const auto same = [&](Point side) { return grid.value_or(p + side, kNoColour) == grid[p]; };
+        if (core[p]) core[p] = same(kUp) && same(kDown) && same(kLeft) && same(kRight);
     }
     return core;
 }
