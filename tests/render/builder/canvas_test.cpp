@@ -380,6 +380,7 @@ TEST(Wings, BesideAShaftTheWallFillsTheWingAndALedgeEnds) {
     Level level(1, 3);
     level.fill({0, 0, 2, 72}, kBrick);
     level.fill({0, 30, 2, 32}, kRock);
+    level.pattern(kRock)[1] = 0xFE;  // a speck of the sky's colour
     level.fill({26, 34, 32, 36}, kRock);
     level.build_at(0, 200);
     ASSERT_TRUE(level.frame->gate_open);

@@ -48,7 +48,8 @@ std::optional<GridPoint> map_edge_walk(const BuildContext& build, GridPoint poin
 bool WallWalker::is_wall(int column, int block_row) const {
     for (int i = 0; i < 4; i++) {
         const uint16_t word = build_.map->at(column + i % 2, block_row * 2 + i / 2);
-        if (word == kUnknownCell || !(word & entry::kSolid) || shows_backdrop(build_, word))
+        if (word == kUnknownCell || !(word & entry::kSolid) ||
+            !build_.classes.closed(build_.level_tiles->of(word), word))
             return false;
     }
     return true;
