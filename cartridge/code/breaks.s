@@ -2,11 +2,21 @@
         .include "macros.inc"
         .include "objects.inc"
 
+; Tells the program that no level is in the picture, or it would go on drawing one beside it.
+        routine put_level_aside
+        ld      hl, last_column
+        ld      a, (hl)
+        ld      (hl), 0
+        ld      (kept_last_column), a
+        ret
+
 ; The level's picture as it was, after another one had the screen.
         routine show_level_again
         call    wait_frame
         call    disable_display
         call    load_level_tiles
+        ld      a, (kept_last_column)
+        ld      (last_column), a
         call    show_name_table
         ld      hl, level_palettes
         call    level_word
@@ -32,7 +42,10 @@
         .set    MAP_RAISED, 32          ; pixels, to make room for those rows
 
         routine pause_mode
-        call    show_pause_map
+        call    wait_frame
+        call    disable_display
+        call    put_level_aside
+5:      call    show_pause_map
 1:      ld      hl, map_time
         inc     (hl)
         ld      b, (hl)
@@ -64,7 +77,7 @@
         ld      hl, closeup_picture
         call    show_picture
         call    wait_for_button
-        jr      pause_mode
+        jr      5b
 4:      ld      hl, inventory + POWDER
         ld      a, (hl)
         or      a
@@ -225,14 +238,9 @@
         routine shop_mode
         ld      a, 0x84
         ld      (sound_request), a
-        ld      a, (last_column)
-        push    af
-        xor     a                       ; tells the program that no level is in the picture
-        ld      (last_column), a
+        call    put_level_aside
         call    open_curtain
         call    sell
-        pop     af
-        ld      (last_column), a
         ld      hl, level_music
         call    level_byte
         ld      (sound_request), a

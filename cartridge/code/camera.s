@@ -5,6 +5,7 @@
 ; same words: what is solid is read from there. map_screens holds the block numbers of the two
 ; screens in sight, even screens first.
         .include "macros.inc"
+        .include "objects.inc"
 
 ; Looks up the row of screens number A and remembers it.
         routine enter_screen_row
@@ -208,15 +209,25 @@
         inc     l
         bit     5, l
         jr      z, 1b
-        call    join_next_screen
+        call    unpack_next_screen
         ld      a, 0xFF
+        ld      (column_waits), a
         ld      (column_to_draw), a
         call    set_camera_values
         jp      show_name_table
 
-; Unpacks the next screen and puts its first column where it waits, behind the blank left edge.
-        routine join_next_screen
-        call    unpack_next_screen
+; The next screen's first column stands behind the blank left edge. The program's arena shows that place
+; too, so in a level's first picture the column comes only just before the camera needs it.
+        routine join_next_screen_in_time
+        ld      hl, column_waits
+        ld      a, (hl)
+        or      a
+        ret     z
+        ld      a, (objects + X)
+        cp      0x78
+        ret     c
+        ld      (hl), 0
+        label   join_next_screen
         ld      a, (camera_x + 2)
         ld      hl, last_column
         cp      (hl)

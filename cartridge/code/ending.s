@@ -8,6 +8,8 @@
         routine ending_mode
         ld      a, 1
         ld      (ending_scene), a
+        ld      a, 17                   ; the lake
+        ld      (level), a
         xor     a
         ld      (last_column), a        ; no map around these pictures
         ld      hl, 0

@@ -42,6 +42,7 @@
         inc     hl
         ld      (frame_counter), hl
         call    update_hero
+        call    join_next_screen_in_time
         call    travel
         call    shaft_camera
         ld      a, (camera_y + 1)
@@ -296,6 +297,7 @@
         ld      (climbing), a
         ld      (swimming), a
         ld      (hero_low), a
+        ld      (column_waits), a
         ld      (camera_y), a
         ld      (camera_y + 1), a
         ld      a, 1
