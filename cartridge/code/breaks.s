@@ -121,11 +121,11 @@
         call    wait_frame
         ld      a, 0x18                 ; the status bar has the colours of the sprites
         ld      (entry_high_byte), a
-        ld      de, VRAM_WRITE + vram_name_table + 20 * 64 + 3 * 2
+        ld      de, VRAM_WRITE + vram_name_table + 20 * 64 + 4 * 2
         rst     0x08
         ld      a, (lives)
         call    print_two_digits
-        ld      de, VRAM_WRITE + vram_name_table + 22 * 64 + 3 * 2
+        ld      de, VRAM_WRITE + vram_name_table + 22 * 64 + 4 * 2
         call    print_money
         ld      b, 0
 1:      ld      hl, inventory
