@@ -21,7 +21,7 @@
 namespace packgen {
 
 using LayerFlag = render::ArtPack::Layer::Flag;
-inline constexpr uint32_t kShinesThroughHaze = 64;  // a flag that only the generator heeds
+inline constexpr uint32_t kShinesThroughHaze = 64;  // a flag for what gives light itself: the moon
 
 struct Layer {
     Img picture{};
