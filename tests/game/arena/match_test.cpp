@@ -54,8 +54,11 @@ TEST(Match, RunsFromTheStartToTheResultsAndLeavesTheRomAsItWas) {
     };
     play(1);
     EXPECT_EQ(hud().countdown, 3);
-    play(260);
-    EXPECT_TRUE(music_plays(game->machine));
+    play(230);
+    game->machine.audio.clear();
+    play(30);
+    const auto [lowest, highest] = std::ranges::minmax(game->machine.audio);
+    EXPECT_GT(highest - lowest, 1000) << "the music plays";
     EXPECT_EQ(game->options.arena_sprites.size(), arena.sprites.size());
 
     arena.ko(0, 2);
