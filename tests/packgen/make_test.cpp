@@ -46,6 +46,13 @@ TEST(RedrawThreads, FileACellAsItsPatternLies) {
     EXPECT_EQ(done, 1);
 }
 
+TEST(RedrawThreads, AVersionHasTheLowestRankOfItsCells) {
+    std::atomic<int> done = 0;
+    RedrawPool pool(1, as_it_is, done);
+    for (const char* group : {"l2", "l10", "map1"}) pool.add(dump_of(group, drawn(8, 8, 0)));
+    EXPECT_EQ(pool.finish().results.begin()->second.at(0).order, uint64_t{1} << 40);
+}
+
 TEST(RedrawThreads, GiveTheSameTilesHoweverManyTheyAre) {
     const auto tiles_with = [](int threads) {
         std::atomic<int> done = 0;
