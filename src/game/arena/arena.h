@@ -25,6 +25,7 @@
 #include <vector>
 
 #include "console/machine.h"
+#include "game/arena/cpu/planners.h"
 #include "game/arena/fighter.h"
 #include "game/arena/picture/looks.h"
 #include "game/arena/switches.h"

@@ -207,6 +207,23 @@ void slow_down(Fighter& f, float friction) {
     f.vx += f.vx > 0 ? -loss : loss;
 }
 
+bool suffers(Fighter& f) {
+    if (f.poison > 0) {
+        f.poison--;
+        f.vx = 0;
+        return true;
+    }
+    if (f.hurt <= 0) return false;
+    f.hurt--;
+    if (f.fly > 0) {
+        f.fly--;
+        f.hurt = std::max(f.hurt, 2);
+    } else {
+        f.vx *= f.on_ground ? 0.85f : 0.97f;
+    }
+    return true;
+}
+
 bool steer(Fighter& f, uint8_t pad, uint8_t pressed) {
     constexpr int kLongestRise = 21;
     walk(f, pad);

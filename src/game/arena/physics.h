@@ -18,6 +18,9 @@ namespace game::arena {
 // the buttons that are new in this frame. True when a jump begins.
 bool steer(Fighter& fighter, uint8_t pad, uint8_t pressed);
 
+// A frame of being poisoned or thrown back, in place of steer(). False when it is neither.
+bool suffers(Fighter& fighter);
+
 // Lets the speed shrink by `friction`, but not past 0.
 void slow_down(Fighter& fighter, float friction);
 

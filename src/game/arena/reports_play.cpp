@@ -74,11 +74,11 @@ void check_idle(Arena& arena, int player, uint8_t pad, Spot before) {
 
 void check_climb(const Arena& arena, int player, Fighter& f) {
     constexpr int kStuck = 180;  // frames
-    const bool wants_up = f.on_foot() && f.mind.goal_y <= f.y - 20;
+    const bool wants_up = f.on_foot() && f.mind.goal.y <= f.y - 20;
     if (wants_up && std::abs(f.x - f.stuck_x) < 16 && std::abs(f.y - f.stuck_y) < 12) {
         if (++f.stuck_frames < kStuck) return;
         std::fprintf(stderr, "arena f%d: P%d stuck under at %.0f,%.0f making for %.0f,%.0f\n",
-                     arena.frame, player + 1, f.x, f.y, f.mind.goal_x, f.mind.goal_y);
+                     arena.frame, player + 1, f.x, f.y, f.mind.goal.x, f.mind.goal.y);
     }
     f.stuck_x = f.x;
     f.stuck_y = f.y;

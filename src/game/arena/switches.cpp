@@ -64,11 +64,16 @@ const Switches& switches_of_environment() {
         .no_countdown = env_is_set("TB_NO_COUNTDOWN"),
         .no_count_sound = env_is_set("TB_NO_COUNT_SOUND"),
         .shower_silent = env_is_set("TB_SHOWER_SILENT"),
+        .guard_off = env_is_set("TB_GUARD_OFF"),
+        .dig_off = env_is_set("TB_DIG_OFF"),
+        .dig_solo = env_is_set("TB_DIG_SOLO"),
+        .no_shield_flee = env_is_set("TB_NO_SHIELD_FLEE"),
 
         .personas = env_text("TB_PERSONA").value_or(""),
         .crown = env_is_set("TB_CROWN"),
         .wins = whole_numbers("TB_WINS"),
-        .dig_box = env_is_set("TB_DIG_BOX"),
+        .dig_box = whole_number("TB_DIG_BOX"),
+        .dig_at = place("TB_DIG_AT"),
         .p1_place = place("TB_ARENA_P1"),
         .bracelet_for = whole_number("TB_ARENA_BRACELET").value_or(0),
         .glove_for = whole_number("TB_ARENA_GLOVE").value_or(0),
@@ -101,6 +106,15 @@ const Switches& switches_of_environment() {
         .launch_trace = env_is_set("TB_LAUNCH_TRACE"),
         .enemy_check = env_is_set("TB_ENEMY_CHECK"),
         .draw_log = env_is_set("TB_ARENA_DRAWLOG"),
+
+        .cpu_trace = whole_number("TB_CPU_TRACE").value_or(0),
+        .nav_log = whole_number("TB_NAV_LOG"),
+        .nav_trace = whole_number("TB_NAV_TRACE").value_or(0),
+        .dig_check = env_is_set("TB_DIG_CHECK"),
+        .dig_why = env_is_set("TB_DIG_WHY"),
+        .dig_trace = whole_number("TB_DIG_TRACE").value_or(0),
+        .guard_log = env_is_set("TB_GUARD_LOG"),
+        .guard_trace = whole_number("TB_GUARD_TRACE").value_or(0),
     };
     return values;
 }

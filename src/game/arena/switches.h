@@ -41,12 +41,17 @@ struct Switches {
     bool no_countdown = false;    // TB_NO_COUNTDOWN
     bool no_count_sound = false;  // TB_NO_COUNT_SOUND
     bool shower_silent = false;   // TB_SHOWER_SILENT
+    bool guard_off = false;       // TB_GUARD_OFF: the computer doesn't look before it leaps
+    bool dig_off = false;         // TB_DIG_OFF: it doesn't dig for boxes
+    bool dig_solo = false;        // TB_DIG_SOLO: it does nothing else, and leaves opponents alone
+    bool no_shield_flee = false;  // TB_NO_SHIELD_FLEE: it doesn't run from a shield
 
     // --- rigged rounds, see rules/rigs.cpp ---
     std::string personas;                // TB_PERSONA: B, S, R or anything else for each seat
     bool crown = false;                  // TB_CROWN: P1 has a win
     std::vector<int> wins;               // TB_WINS: "1,0,2"
-    bool dig_box = false;                // TB_DIG_BOX: a box is walled in
+    std::optional<int> dig_box;          // TB_DIG_BOX: a box is walled in, 1 to 3 blocks thick
+    std::optional<GivenPlace> dig_at;    // TB_DIG_AT: the box nearest to this x
     std::optional<GivenPlace> p1_place;  // TB_ARENA_P1
     int bracelet_for = 0;                // TB_ARENA_BRACELET: player 1 to 4 has it for good
     int glove_for = 0;                   // TB_ARENA_GLOVE
@@ -80,6 +85,16 @@ struct Switches {
     bool launch_trace = false;              // TB_LAUNCH_TRACE
     bool enemy_check = false;               // TB_ENEMY_CHECK
     bool draw_log = false;                  // TB_ARENA_DRAWLOG
+
+    // --- the computer players' reports; a trace is that of player 1 to 4 ---
+    int cpu_trace = 0;           // TB_CPU_TRACE
+    std::optional<int> nav_log;  // TB_NAV_LOG: from 2 on with every link
+    int nav_trace = 0;           // TB_NAV_TRACE
+    bool dig_check = false;      // TB_DIG_CHECK
+    bool dig_why = false;        // TB_DIG_WHY
+    int dig_trace = 0;           // TB_DIG_TRACE
+    bool guard_log = false;      // TB_GUARD_LOG
+    int guard_trace = 0;         // TB_GUARD_TRACE
 };
 
 const Switches& switches_of_environment();

@@ -54,7 +54,9 @@ template <typename Value>
 struct TileGrid {
     std::array<std::array<Value, kMapColumns>, kMapRows> tiles{};
 
-    Value at(int row, int column) const { return on_map(row, column) ? tiles[row][column] : 0; }
+    Value at(int row, int column) const {
+        return on_map(row, column) ? tiles[row][column] : Value();
+    }
     Value at_point(float x, float y) const { return at(row_of(y), column_of(x)); }
     void set(int row, int column, Value value) {
         if (on_map(row, column)) tiles[row][column] = value;

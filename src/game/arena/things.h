@@ -159,6 +159,8 @@ struct Storm {
     std::array<int, 7> patterns{};  // six of the cloud, one of the bolt
 
     bool has_cloud() const { return on && phase != Phase::no_cloud; }
+    float bolt_x() const { return x + 12; }
+    float bolt_top() const { return y + 16; }
 };
 
 // The dangers of one round's arena.
@@ -188,6 +190,9 @@ struct Hazards {
 
     bool in_water(float x, float y) const { return shower_state.wet.at_point(x, y); }
     bool crusher_at(float x, float y) const;  // in the head of one that is on its way
+    int lowest_row_of(const Crusher& crusher) const {
+        return crusher.column < std::ssize(crusher_floor) ? crusher_floor[crusher.column] - 1 : 10;
+    }
 };
 
 }  // namespace game::arena

@@ -1,24 +1,121 @@
-// mind.h: what the computer players keep between frames.
+// mind.h: what one computer player keeps between frames. Plain data, since it is copied with the
+// fighter whenever a move is tried out. Timers count frames down to 0 unless said otherwise.
 #pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
 
 namespace game::arena::cpu {
 
-// One fighter's thoughts. They are copied with the fighter whenever a move is tried out.
+inline constexpr int kNone = -1;       // where the number of a stretch, link or place is expected
+inline constexpr float kNoWay = 1e9f;  // as a cost or a distance
+
+struct Point {
+    float x = 0;
+    float y = 0;
+};
+
+// What it is about; the log tells it when a fighter falls.
+namespace plan {
+inline constexpr int kClimbing = 1;  // on the tile router's way
+inline constexpr int kDropping = 2;
+inline constexpr int kChasing = 3;
+inline constexpr int kAfterItem = 4;
+inline constexpr int kLost = 5;
+inline constexpr int kLinkJump = 7;  // on the graph's way
+inline constexpr int kLinkDrop = 8;
+}  // namespace plan
+
+// How far it has come on its way through the graph.
+struct Way {
+    struct FailedLink {
+        int link = kNone;
+        int frames = 0;
+    };
+
+    int graph_version = 0;  // which the numbers of links belong to
+    int link = kNone;       // that it is walking to or taking
+
+    // --- to the take-off ---
+    int reaction = 0;           // before it acts on a new link
+    int frames_on_link = 0;     // counts up
+    bool armed = false;         // has been before the take-off, and so can miss it
+    bool turning_back = false;  // to gain a run-up
+
+    // --- through the air ---
+    bool drop_started = false;
+    bool on_link = false;
+    int take_off_frame = 0;
+    int target_stretch = kNone;
+    int hold_left = 0;  // of the jump button
+    int steer = 0;
+
+    // --- what went wrong ---
+    int goal_stretch = kNone;  // which the failures are counted for
+    int failures = 0;
+    std::array<FailedLink, 4> failed_links{};
+    Point given_up;
+    int given_up_frames = 0;
+};
+
+struct Trigger {
+    int shot_frame = -1;  // from which the planned shot may go off; -1: none is planned
+    int shot_target = -1;
+    int last_shot_frame = -100000;
+};
+
+// The guard's memory of the pads that it has overruled.
+struct Overrides {
+    uint8_t kept_pad = 0;
+    int keep_frames = 0;
+    int count = 0;  // in close succession
+    int last_frame = 0;
+};
+
 struct Mind {
     int plan = 0;
-    int target = -1;   // the opponent that it is after
-    float goal_x = 0;  // where it is making for
-    float goal_y = 0;
-    int wander = 0;  // frames
-    int still = 0;
+    Point goal;  // where it is making for
+    std::optional<Point> item_goal;
+    int punch_side = 0;  // of a box, on which it stands to punch
+
+    int target = -1;  // the opponent that it is after
+    float closest_approach = kNoWay;
+    int frames_without_approach = 0;  // counts up
+
+    // --- given up for a while ---
+    int ignored = -1;  // an opponent
+    int ignore_frames = 0;
+    Point avoided;  // an item or a box
+    int avoid_frames = 0;
+
+    // --- against getting stuck ---
+    int still = 0;      // counts up
+    int wall_push = 0;  // counts up
+    int wander = 0;
+    Point wander_point;
+
+    int button_watch = 0;  // counts up: above 0 beside the trapdoor's button, below 0 away from it
 
     // While one of these holds, the jump button is its own affair and is not kept down for it.
     bool cane_flight = false;
     bool arc = false;
     bool steered = false;
-};
 
-// What all computer players know of a round's arena. Every round begins with a fresh one.
-struct Planners {};
+    Way way;
+    Trigger trigger;
+    Overrides overrides;
+
+    void wander_to(Point point, int frames) {
+        wander_point = point;
+        wander = frames;
+    }
+
+    void ignore(int opponent, int frames) {
+        ignored = opponent;
+        ignore_frames = frames;
+        target = -1;
+    }
+};
 
 }  // namespace game::arena::cpu

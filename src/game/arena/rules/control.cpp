@@ -11,16 +11,6 @@ namespace {
 
 constexpr float kMuzzleHeight = 23;
 
-void reel(Fighter& f) {
-    f.hurt--;
-    if (f.fly > 0) {
-        f.fly--;
-        f.hurt = std::max(f.hurt, 2);
-    } else {
-        f.vx *= f.on_ground ? 0.85f : 0.97f;
-    }
-}
-
 bool under_low_ceiling(const Terrain& terrain, const Fighter& f) {
     return terrain.solid_at(f.x - 4, f.y - 20) || terrain.solid_at(f.x + 4, f.y - 20);
 }
@@ -45,15 +35,7 @@ void crawl(const Terrain& terrain, Fighter& f, uint8_t pad) {
 
 // True when the fighter is in no state to walk, jump or use its buttons in this frame.
 bool hindered(const Terrain& terrain, Fighter& f, uint8_t pad) {
-    if (f.poison > 0) {
-        f.poison--;
-        f.vx = 0;
-        return true;
-    }
-    if (f.hurt > 0) {
-        reel(f);
-        return true;
-    }
+    if (suffers(f)) return true;
     f.crouch = crouches(terrain, f, pad);
     if (f.crouch) crawl(terrain, f, pad);
     return f.crouch;

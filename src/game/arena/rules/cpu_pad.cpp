@@ -28,10 +28,10 @@ void hold_facing(const Fighter& f, uint8_t& pad) {
     }
 }
 
-// The easy player can punch a third of the time, and idles for 45 frames in every 240.
+// The easy player can punch a third of the time, and stands idle now and then.
 void dawdle(const Arena& arena, int player, uint8_t& pad) {
     if ((arena.frame / 10 + player) % 3 != 0) pad &= ~button::kPunch;
-    const bool idles = (arena.frame + 97 * player) % 240 < 45;
+    const bool idles = easy_player_idles(player, arena.frame);
     if (idles && arena.fighters[player].on_ground) pad &= ~(button::kSideways | button::kPunch);
 }
 

@@ -140,9 +140,8 @@ void lurk(Arena& arena, Crusher& crusher) {
 }
 
 void drop_a_block(const Arena& arena, sms::Vdp& vdp, Crusher& crusher) {
-    const bool known = crusher.column < std::ssize(arena.crusher_floor);
-    const int lowest_row = known ? arena.crusher_floor[crusher.column] - 1 : 10;
-    if (crusher.row >= lowest_row) return enter(crusher, Crusher::Phase::down, 40);
+    if (crusher.row >= arena.lowest_row_of(crusher))
+        return enter(crusher, Crusher::Phase::down, 40);
     put_block(vdp, crusher.row, crusher.column, arena.crusher_values[kStem]);
     put_block(vdp, ++crusher.row, crusher.column, arena.crusher_values[kHead]);
 }

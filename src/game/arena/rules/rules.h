@@ -12,6 +12,9 @@ namespace game::arena {
 // turn.cpp, cpu_pad.cpp
 void take_turn(Arena& arena, sms::Machine& machine, int player, uint8_t seat_pad);
 uint8_t cpu_pad(Arena& arena, int player);
+inline bool easy_player_idles(int player, int frame) {
+    return (frame + 97 * player) % 240 < 45;
+}
 
 // meetings.cpp: in a fighter's turn,
 void bump_ride(Arena& arena, sms::Machine& machine, int player);

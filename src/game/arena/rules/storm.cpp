@@ -9,13 +9,6 @@ namespace {
 
 using Phase = Storm::Phase;
 
-float bolt_x(const Storm& storm) {
-    return storm.x + 12;
-}
-float bolt_top(const Storm& storm) {
-    return storm.y + 16;
-}
-
 void enter(Storm& storm, Phase phase, int timer) {
     storm.phase = phase;
     storm.timer = timer;
@@ -46,14 +39,14 @@ void start_bolt(Arena& arena) {
     Storm& storm = arena.storm;
     int tiles = 0;
     for (; tiles < kLongest; tiles++) {
-        const float y = bolt_top(storm) + tile_top(tiles);
-        if (y >= tile_top(kMapRows) || arena.solid_at(bolt_x(storm), y + 4)) break;
+        const float y = storm.bolt_top() + tile_top(tiles);
+        if (y >= tile_top(kMapRows) || arena.solid_at(storm.bolt_x(), y + 4)) break;
     }
     storm.bolt_length = std::max(tiles, 1);
     storm.bolt_drawn = 0;
     enter(storm, Phase::striking, 0);
     arena.sound(sfx::kLightning);
-    arena.log("the storm strikes at %.0f, %d tiles down", bolt_x(storm), storm.bolt_length);
+    arena.log("the storm strikes at %.0f, %d tiles down", storm.bolt_x(), storm.bolt_length);
 }
 
 void advance(Arena& arena) {
@@ -82,9 +75,9 @@ void advance(Arena& arena) {
 
 bool reaches(const Storm& storm, const Fighter& f) {
     const float head = f.y - 22;
-    const bool in_bolt = storm.bolt_drawn > 0 && std::abs(f.x - bolt_x(storm)) < 8 &&
-                         f.y > bolt_top(storm) &&
-                         head < bolt_top(storm) + tile_top(storm.bolt_drawn);
+    const bool in_bolt = storm.bolt_drawn > 0 && std::abs(f.x - storm.bolt_x()) < 8 &&
+                         f.y > storm.bolt_top() &&
+                         head < storm.bolt_top() + tile_top(storm.bolt_drawn);
     const bool in_cloud =
         f.x > storm.x - 4 && f.x < storm.x + 28 && f.y > storm.y + 2 && head < storm.y + 14;
     return in_bolt || in_cloud;
@@ -107,7 +100,7 @@ void Arena::storm_step() {
         const Fighter& f = fighters[player];
         if (!f.in_round() || f.hurt > 0 || !reaches(storm, f)) continue;
         if (!f.protected_from_harm()) log("P%d is struck by the lightning", player + 1);
-        hurt_by(*this, "lightning", player, bolt_x(storm));
+        hurt_by(*this, "lightning", player, storm.bolt_x());
     }
 }
 

@@ -1,0 +1,185 @@
+// Plays a pad ahead on a copy of the fighter. The rest of the arena isn't simulated: where each
+// danger will be in so many frames is estimated from where it is now.
+
+#include "game/arena/cpu/foresight.h"
+
+#include <cstdio>
+
+#include "game/arena/cpu/simulate.h"
+
+namespace game::arena::cpu {
+namespace {
+
+enum class Harm { none, death, touch };
+
+// --- the dangers, so many frames ahead ---
+
+// The frames at which the copy has set off the first few resting crushers.
+using CrusherStarts = std::array<std::optional<int>, 8>;
+
+bool is_crushed(const Arena& arena, const Fighter& f, int ahead, CrusherStarts& starts) {
+    constexpr int kFramesPerBlock = 4;
+    for (size_t i = 0; i < arena.crushers.size(); i++) {
+        const Crusher& crusher = arena.crushers[i];
+        const bool under = std::abs(f.x - (block_left(crusher.column) + 8)) < 12;
+        int row = crusher.row;
+        if (crusher.phase == Crusher::Phase::falling) {
+            row += (ahead + 1 + crusher.timer % kFramesPerBlock) / kFramesPerBlock;
+        } else if (crusher.phase == Crusher::Phase::up) {
+            if (i >= starts.size()) continue;
+            if (!under || f.y <= 32) {
+                starts[i].reset();
+            } else if (!starts[i] && crusher.timer <= ahead) {
+                starts[i] = ahead;
+            }
+            if (!starts[i]) continue;
+            row = (ahead - *starts[i]) / kFramesPerBlock + 1;
+        }
+        const float top = block_top(std::min(row, arena.lowest_row_of(crusher)));
+        if (under && f.y > top && f.y - 24 < top + 16) return true;
+    }
+    return false;
+}
+
+bool is_struck(const Storm& storm, const Fighter& f) {
+    return storm_threatens(storm) && std::abs(f.x - storm.bolt_x()) < 14 && f.y > storm.bolt_top();
+}
+
+bool stands_on_trapdoor(const Hazards& hazards, const Fighter& f) {
+    return f.on_ground && over_trapdoor(hazards, f.x, 4) &&
+           std::abs(f.y - block_top(hazards.trap_row)) < 4;
+}
+
+bool wakes_a_ghost(const Hazards& hazards, const Fighter& f, int ahead) {
+    if (!f.on_ground || !f.on_foot()) return false;
+    return std::ranges::any_of(hazards.hazard_marks, [&](const SkullBlock& block) {
+        return block.cooldown <= ahead && f.x >= block.x && f.x < block.x + 16 &&
+               std::abs(f.y - block.y) < 3;
+    });
+}
+
+bool meets_a_creature(const Arena& arena, const Fighter& real, const Fighter& f, int ahead) {
+    return std::ranges::any_of(arena.enemy_list, [&](const Enemy& enemy) {
+        if (enemy.gone > ahead) return false;
+        const bool bat = enemy.kind == Enemy::Kind::bat;
+        const bool run_down = f.ride == Ride::bike && !arena.switches.bike_old;
+        const bool punched = std::abs(enemy.x - real.x) < 30 && faces(real, enemy.x);
+        if (bat && (run_down || punched)) return false;
+        const float x = bat ? enemy.x : enemy.x + enemy.vx * (ahead + 1);
+        return within(f.x - x, (f.y - 10) - (enemy.y - 7), 10, 14);
+    });
+}
+
+// It is after him, or he is about as near to it as anybody whom it could choose.
+bool ghost_goes_for(const Arena& arena, const Item& ghost, int player) {
+    if (ghost.a == player) return true;
+    const Fighter& real = arena.fighters[player];
+    const float away = distance(ghost, chest_of(real));
+    return std::ranges::none_of(arena.fighters, [&](const Fighter& other) {
+        const bool prey = in_play(other) && other.guard_time <= 0 && !invincible(other);
+        return &other != &real && prey && distance(ghost, chest_of(other)) + 12 <= away;
+    });
+}
+
+bool meets_the_ghost(const Arena& arena, int player, const Fighter& f, int ahead) {
+    constexpr int kChasesFrom = Item::kGhostLife - 60;  // it hovers for a second first
+    constexpr float kSpeed = 1.1f;
+    const Point chest = chest_of(f);
+    return std::ranges::any_of(arena.items, [&](const Item& ghost) {
+        if (ghost.kind != Item::Kind::ghost || ghost.life <= 0) return false;
+        const int chase = ahead + 1 - std::max(ghost.life - kChasesFrom, 0);
+        Point then = point_of(ghost);
+        if (chase > 0 && ghost_goes_for(arena, ghost, player)) {
+            const float away = std::max(distance(ghost, chest), 1.0f);
+            const float part = std::min(chase * kSpeed, away) / away;
+            then = {ghost.x + (chest.x - ghost.x) * part, ghost.y + (chest.y - ghost.y) * part};
+        }
+        return near(then, chest, 9, 14);
+    });
+}
+
+Harm guard_deadly(const Arena& arena, const Outlook& outlook, const Fighter& f, int ahead,
+                  CrusherStarts& starts) {
+    if (off_the_map(f)) return Harm::death;
+    if (ahead < std::max({f.powder, f.shield, f.safe})) return Harm::none;
+    if (in_spikes(arena, f.x, f.y) || in_shower(arena, f) || is_crushed(arena, f, ahead, starts) ||
+        is_struck(arena.storm, f) || (outlook.trapdoor_manned && stands_on_trapdoor(arena, f)) ||
+        wakes_a_ghost(arena, f, ahead)) {
+        return Harm::death;
+    }
+    const bool touched = meets_a_creature(arena, arena.fighters[outlook.player], f, ahead) ||
+                         meets_the_ghost(arena, outlook.player, f, ahead);
+    return touched ? Harm::touch : Harm::none;
+}
+
+// --- ways of going on ---
+
+// The pad is held for some frames. Then the fighter lets go, or it keeps the direction and makes
+// one full jump as soon as it stands.
+class Sequel {
+  public:
+    static constexpr int kLetGo = -1;
+
+    Sequel(uint8_t pad, int pattern)
+        : pad_(pad), lets_go_(pattern == kLetGo), hold_(lets_go_ ? 8 : pattern) {}
+
+    uint8_t pad_for(Fighter& copy, int frame) {
+        constexpr int kFullJump = 21;
+        if (frame < hold_) return pad_;
+        if (!lets_go_ && jump_frame_ < 0 && copy.on_ground) {
+            jump_frame_ = frame;
+            copy.last_pad &= ~button::kJump;
+        }
+        const bool rises = (pad_ & button::kJump) && copy.jump_hold > 0;
+        const bool jumps = jump_frame_ >= 0 && frame - jump_frame_ < kFullJump;
+        const uint8_t direction = lets_go_ && copy.on_ground ? 0 : pad_ & button::kSideways;
+        return direction | (rises || jumps ? button::kJump : 0);
+    }
+
+    bool has_ended(const Fighter& copy, int frame) const {
+        if (frame < hold_ || !copy.on_ground) return false;
+        return lets_go_ ? std::abs(copy.vx) < 0.05f : jump_frame_ >= 0 && frame > jump_frame_ + 2;
+    }
+
+  private:
+    uint8_t pad_;
+    bool lets_go_;
+    int hold_;
+    int jump_frame_ = -1;
+};
+
+int score_of(Arena& arena, const Outlook& outlook, uint8_t pad, int pattern) {
+    Fighter copy = arena.fighters[outlook.player];
+    Sequel sequel(pad, pattern);
+    CrusherStarts starts;
+    bool settled = false;  // from then on it stays where it is, and only the dangers move
+    for (int frame = 0; frame < outlook.horizon; frame++) {
+        if (!settled) guard_frame(arena, copy, sequel.pad_for(copy, frame));
+        const Harm harm = guard_deadly(arena, outlook, copy, frame, starts);
+        if (harm == Harm::none) {
+            settled = settled || sequel.has_ended(copy, frame);
+            continue;
+        }
+        if (arena.switches.guard_log && !settled) {
+            std::fprintf(stderr, "  guard_sim P%d pad %02x then %d: deadly at k %d %.1f,%.1f\n",
+                         outlook.player + 1, pad, pattern, frame, copy.x, copy.y);
+        }
+        return harm == Harm::death ? frame : outlook.horizon + frame;
+    }
+    return outlook.safe();
+}
+
+}  // namespace
+
+int guard_sim(Arena& arena, const Outlook& outlook, uint8_t pad) {
+    int best = score_of(arena, outlook, pad, Sequel::kLetGo);
+    if (!(pad & button::kSideways)) return best;
+    for (const int hold : {1, 4, 8, 12, 16}) {
+        const bool runs_up = hold > 1;
+        if (best >= outlook.safe() || (runs_up && !arena.fighters[outlook.player].on_ground)) break;
+        best = std::max(best, score_of(arena, outlook, pad, hold));
+    }
+    return best;
+}
+
+}  // namespace game::arena::cpu

@@ -1,0 +1,25 @@
+// foresight.h: how long a fighter lives if it presses a pad now. The guard's question.
+#pragma once
+
+#include <cstdint>
+
+#include "game/arena/cpu/senses.h"
+
+namespace game::arena::cpu {
+
+struct Outlook {
+    int player = 0;
+    int horizon = 0;               // frames looked ahead
+    bool trapdoor_manned = false;  // an opponent stands at its button
+
+    // A score is the frame of the fighter's death, or `horizon` more for that of a touch by a
+    // creature or the ghost, which costs only a life. So the higher, the better.
+    int safe() const { return 2 * horizon; }
+    bool deadly(int score) const { return score < horizon; }
+    int frames_to_harm(int score) const { return deadly(score) ? score : score - horizon; }
+};
+
+// The best score among a few ways of going on: letting go, or holding on and jumping later.
+int guard_sim(Arena& arena, const Outlook& outlook, uint8_t pad);
+
+}  // namespace game::arena::cpu

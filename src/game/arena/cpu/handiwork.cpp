@@ -1,0 +1,115 @@
+// Punches at things: the trapdoor's button, boxes, the blocks of a dig and those in the way.
+
+#include "game/arena/cpu/nav.h"
+#include "game/arena/cpu/thought.h"
+
+namespace game::arena::cpu {
+namespace {
+
+// At the height of the fighter's head or body; never a skull box.
+bool block_at(const Thought& t, float x) {
+    const auto breaks = [&](float y) {
+        return t.arena.breaks.at_point(x, y) && !t.arena.skull_at(x, y);
+    };
+    return breaks(t.f.y - 14) || breaks(t.f.y - 6);
+}
+
+bool block_ahead(const Thought& t, int direction) {
+    return block_at(t, t.f.x + 13 * direction);
+}
+
+void let_go(Thought& t) {
+    t.pad &= ~(button::kSideways | button::kPunch | button::kJump);
+}
+
+bool faces_way(const Fighter& f, int direction) {
+    return f.facing_right == (direction > 0);
+}
+
+// A block that isn't right in front of it is higher up: it jumps and punches on the way.
+bool punch_next_block(Thought& t) {
+    const Fighter& f = t.f;
+    const float down = t.dig.punch_at.y - f.y;
+    const bool in_place = std::abs(t.dig.punch_at.x - f.x) < 6 && down > -4 && down < 60;
+    if (!t.digs || !in_place || f.hurt != 0) return false;
+    let_go(t);
+    const int direction = -t.dig.approach_side;
+    if (!faces_way(f, direction)) {
+        press(t.pad, direction);
+    } else if (block_ahead(t, direction)) {
+        t.punch_afresh();
+    } else if (f.on_ground ? down < 4 && f.punch == 0 && std::abs(f.vx) < 0.5f : f.vy < 0) {
+        t.pad |= button::kJump;
+    }
+    return true;
+}
+
+// At a run it would slide past the place.
+bool creep_to_place(Thought& t) {
+    const Fighter& f = t.f;
+    const Point place = t.digs ? t.dig.punch_at : t.goal;
+    const float away = std::abs(place.x - f.x);
+    if (!t.may_dig || !f.on_ground || !near(place, f, 24, 2) || away < (t.digs ? 5 : 7)) {
+        return false;
+    }
+    const int stretch = nav_seg_at(t.arena, f.x, f.y);
+    if (stretch == kNone || stretch != nav_seg_at(t.arena, place.x, place.y)) return false;
+    let_go(t);
+    const int direction = toward(f, place.x);
+    if (direction * f.vx < 0.75f && away > 4 * f.vx * f.vx + 1) press(t.pad, direction);
+    return true;
+}
+
+bool punch_box(Thought& t) {
+    if (!near(t.goal, t.f, 8, 48)) return false;
+    const int direction = -t.mind.punch_side;
+    press(t.pad, direction);
+    if (block_ahead(t, direction)) {
+        t.punch_afresh();
+    } else if (t.f.on_ground && std::abs(t.goal.y - t.f.y) < 4) {
+        t.pad |= button::kJump;
+    }
+    return true;
+}
+
+}  // namespace
+
+bool work_the_button(Thought& t) {
+    if (std::abs(t.goal.x - t.f.x) >= 5) return false;
+    if (t.aim == Aim::press_button) {
+        press(t.pad, t.button_facing);
+        if (faces_way(t.f, t.button_facing)) t.punch_afresh();
+        return true;
+    }
+    if (t.aim != Aim::watch_button) return false;
+    let_go(t);
+    t.f.facing_right = t.button_facing > 0;
+    return true;
+}
+
+bool work_on_box(Thought& t) {
+    return t.aim == Aim::box && (punch_next_block(t) || creep_to_place(t) || punch_box(t));
+}
+
+bool clear_the_way(Thought& t) {
+    Fighter& f = t.f;
+    if (!f.on_ground) {
+        const bool can_punch = f.on_foot() && f.hurt == 0;
+        if (can_punch && block_ahead(t, right_if(f.facing_right)) && t.one_in(2)) {
+            t.pad |= button::kPunch;
+        }
+        return false;
+    }
+    const float x = f.x + 14 * right_if(t.dx > 0);
+    if (std::abs(t.dx) > 3 && f.on_foot() && block_at(t, x) && t.one_in(2)) {
+        f.facing_right = t.dx > 0;
+        press(t.pad, 0);
+        t.pad |= button::kPunch;
+        return true;
+    }
+    const bool wants_up = t.arena.solid_at(x, f.y - 6) || t.dy < -20;
+    if (wants_up && safe_floor(t, x) && t.one_in(6)) t.pad |= button::kJump;
+    return false;
+}
+
+}  // namespace game::arena::cpu
