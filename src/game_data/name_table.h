@@ -47,6 +47,7 @@ namespace game::video {
 
 using Line = sms::FrameRecord::Line;
 
+inline constexpr int kTableAddress = 0x3800;  // in the video memory, while a level is played
 inline constexpr int kTableColumns = 32;
 inline constexpr int kTableRows = 28;
 inline constexpr int kTableHeight = kTableRows * 8;  // pixels

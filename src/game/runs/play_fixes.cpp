@@ -16,7 +16,6 @@ namespace {
 constexpr int kRowBytes = 2 * video::kTableColumns;
 constexpr int kCopyBytes = video::kTableRows * kRowBytes;
 constexpr int kCopyEnd = ram::kNameTableCopy + kCopyBytes;
-constexpr int kNameTableVram = 0x3800;
 constexpr uint8_t kDrawBlockJob = 0x85;
 
 constexpr int kSlots = 24;  // the first is the hero's
@@ -126,7 +125,7 @@ constexpr int kLeftFoot = 2;  // pixels from its left edge
 constexpr int kRightFoot = 14;
 constexpr int kRightFootOnScreen = 0xF1;  // up to this x
 
-// Whether the tile at a pixel of the screen is.
+// Whether the tile at a pixel of the screen is solid.
 bool solid_at(const sms::Machine& machine, int x, int y) {
     const int row = (y + ram::read(machine, ram::kScrollY)) % video::kTableHeight / 8;
     const int col = (x - (ram::read_word(machine, ram::kScrollX) >> 8)) >> 3 & 31;
@@ -216,7 +215,7 @@ void draw_round_the_end(sms::Machine& machine) {
         const int target = rows_below(place, i / width) + i % width;
         if (!in_copy(target)) continue;
         const uint8_t byte = rom_byte(machine.rom, words + i);
-        const int vram = kNameTableVram + target - ram::kNameTableCopy;
+        const int vram = video::kTableAddress + target - ram::kNameTableCopy;
         ram::at(machine, static_cast<uint16_t>(target)) = byte;
         machine.vdp.vram[vram] = byte;
         machine.vdp.record.vram[vram] = byte;  // so that the picture being built shows it already

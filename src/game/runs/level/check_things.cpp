@@ -7,8 +7,6 @@ namespace game::solvane::check {
 namespace {
 
 constexpr int kMostListed = 4;
-constexpr int kScreenWidth = kScreenColumns * block::kPixels;
-constexpr int kScreenHeight = kScreenRows * block::kPixels;
 
 void note(int& count, std::string& list, const StageScreen& screen, Thing thing) {
     if (count++ >= kMostListed) return;
@@ -52,14 +50,13 @@ void count_extra_ends(const CheckedStage& stage, StageCheck& result) {
 
 bool may_be_in_blocks(int kind) {
     return thing_flies(kind) || kind == kind::kMorvad || kind == kind::kWeed ||
-           kind == kind::kRiceBall || kind == kind::kButton ||
-           (kind >= kind::kFirstMachine && kind <= kind::kLastMachine);
+           kind == kind::kRiceBall || kind == kind::kButton || kind::is_machine(kind);
 }
 
 // Only its own screen's tiles count.
 bool inside_blocks(const Grid& grid, const StageScreen& screen, Thing thing) {
-    constexpr int kLeap = 36;  // pixels that a big walker needs above itself
-    const int top = kind::is_big_walker(thing.kind) ? std::max(thing.y - kLeap, 0) : thing.y + 1;
+    const int top =
+        kind::is_big_walker(thing.kind) ? std::max(thing.y - kind::kLeapPixels, 0) : thing.y + 1;
     const int bottom = thing.y + 14 + (thing.kind == kind::kTallBoss ? 32 : 0);
     for (int y = top & ~7; y <= bottom && y < kScreenHeight; y += 8) {
         for (int x = (thing.x + 1) & ~7; x <= thing.x + 14 && x < kScreenWidth; x += 8) {

@@ -70,8 +70,8 @@ void trace_inside(const CheckedStage& stage, const StageScreen& screen, Thing th
     if (!env_is_set("TB_CHECK_INSIDE_MAP")) return;
     std::fprintf(stderr, "kind %02x x %d y %d, screen %d,%d:\n", thing.kind, thing.x, thing.y,
                  screen.row, screen.col);
-    draw_tiles(stage.grid, screen.col * kScreenColumns * block::kPixels + thing.x,
-               screen.row * kScreenRows * block::kPixels + thing.y);
+    draw_tiles(stage.grid, screen.col * kScreenWidth + thing.x,
+               screen.row * kScreenHeight + thing.y);
 }
 
 void trace_walker(const CheckedStage& stage, int x, int y, const WalkerEnd& end) {

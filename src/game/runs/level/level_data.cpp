@@ -7,7 +7,7 @@ namespace {
 
 constexpr int kFewestScreens = 2;
 constexpr int kMostScreens = 32;
-constexpr int kSteppedLevel = 3;  // its lower row begins where its upper row ends
+constexpr int kSteppedLevel = level::kLake;  // its lower row begins where its upper row ends
 
 // Rows may be shorter than the header says: a row's list ends where the next row's begins.
 int screens_in_row(const RomImage& rom, const LevelHeader& header, int level, int row) {

@@ -3,7 +3,8 @@
 // level/ is what all makers of stages share. It knows neither the machine nor the game object.
 //   level_data.h, things.h, rom_image.h   reading the game's levels, writing made ones
 //   schedule.h                            which kind of stage stands where in a run
-//   chance.h, cell_map.h                  the makers' tools
+//   chance.h, cell_map.h, regions.h       the makers' tools
+//   thing_caps.h                          how many things a screen holds, and how close together
 //   stage_record.h                        what a maker tells about its stage
 //   flow.h, reach.h, walker.h             where the hero gets to, roughly and closely; a walker
 //   checker.h                             the judge of a finished stage
@@ -22,6 +23,10 @@
 #include "game_data/levels.h"
 
 namespace game::solvane {
+
+inline constexpr int kBottomRow = kScreenRows - 1;
+inline constexpr int kScreenWidth = kScreenColumns * block::kPixels;  // pixels
+inline constexpr int kScreenHeight = kScreenRows * block::kPixels;
 
 // To change a level's header: read it, set fields, write it back.
 struct LevelHeader {
@@ -88,7 +93,7 @@ struct HeroStart {
     int y = 0;
 
     int col() const { return x / block::kPixels; }
-    int ground_row() const { return std::min((y + 24) / block::kPixels, kScreenRows - 1); }
+    int ground_row() const { return std::min((y + 24) / block::kPixels, kBottomRow); }
 };
 HeroStart hero_start(const RomImage& rom, int level);
 

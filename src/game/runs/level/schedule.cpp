@@ -17,8 +17,6 @@ constexpr uint64_t kLeftwardSalt = 0x1D8E4E27C47D124F;
 
 constexpr int kFirstInterlude = 2;  // also the first castle and the first stage to the left
 constexpr int kStagesPerCastle = 12;
-constexpr int kNeverLeftward = 7;  // a level
-constexpr int kVessikLevel = 4;
 constexpr int kShaftLooks[] = {1, 2, 6, 7, 8, 10, 15, 17};
 
 uint64_t chance(Schedule run, int n, uint64_t salt) {
@@ -119,7 +117,7 @@ bool castle_stage(Schedule run, int n) {
 }
 
 bool leftward_stage(Schedule run, int n) {
-    if (n < 1 || interlude_or_vertical(run, n) || stage_level(run.seed, n) == kNeverLeftward) {
+    if (n < 1 || interlude_or_vertical(run, n) || stage_level(run.seed, n) == level::kLavaCave) {
         return false;
     }
     if (env_is_set("TB_LEFTWARD")) return true;
@@ -151,7 +149,7 @@ int shaft_look(Schedule run, int n) {
 
 int stage_level(uint32_t seed, int n) {
     static const bool vessik_first = env_int("TB_VESSIK_FIRST") != 0;
-    return vessik_first && n == 0 ? kVessikLevel : dealt_level(seed, n, source_levels());
+    return vessik_first && n == 0 ? level::kGrassland : dealt_level(seed, n, source_levels());
 }
 
 const std::vector<int>& source_levels() {
@@ -162,9 +160,7 @@ const std::vector<int>& source_levels() {
 std::vector<int> shuffled_levels(uint32_t seed, int block, const std::vector<int>& deck) {
     std::vector<int> order = deck;
     Stream stream{seed * kGolden + block + 1};
-    for (int left = static_cast<int>(order.size()); left >= 2; left--) {
-        std::swap(order[left - 1], order[stream.below(left)]);
-    }
+    shuffle(order, stream);
     if (block > 0) avoid_repeats(order, shuffled_levels(seed, block - 1, deck));
     return order;
 }

@@ -76,7 +76,7 @@ WalkerEnd simulate_walker(const Grid& grid, int x, int y, bool rightward, bool t
             rightmost = std::max(rightmost, walker.x());
         }
         gone = walker.x() < 0 || walker.x() >= (grid.cols - 1) * block::kPixels ||
-               walker.y() >= kScreenRows * block::kPixels ||
+               walker.y() >= kScreenHeight ||
                (rightward ? walker.x() - x : x - walker.x()) > kGoneAfter;
     }
     const bool stuck = !gone && rightmost - leftmost < kStuckRange;

@@ -1,7 +1,6 @@
 // creatures.cpp: the enemy lists of a shaft's new screens. Later stages get more enemies.
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "game/runs/level/thing_caps.h"
 #include "game/runs/shaft/shaft_work.h"
@@ -11,15 +10,11 @@ namespace {
 
 constexpr int kAttempts = 40;  // for each screen
 
-// Two storms in sight at once are too many.
 bool storm_nearby(const Creatures& creatures, int screen, Thing storm) {
-    constexpr int kApartX = 120;
-    constexpr int kApartY = kScreenRows * block::kPixels;
     for (int above = 0; above <= screen; above++) {
         for (const Thing& other : creatures.lists[above].things) {
-            const int down = (screen - above) * kApartY + storm.y - other.y;
-            if (kind::is_storm(other.kind) && std::abs(storm.x - other.x) < kApartX &&
-                std::abs(down) < kApartY) {
+            const int down = (screen - above) * kScreenHeight + storm.y - other.y;
+            if (kind::is_storm(other.kind) && storms_meet(storm.x - other.x, down)) {
                 return true;
             }
         }
@@ -51,14 +46,14 @@ void drop_storms(std::vector<Thing>& pool, const ShaftRules& rules) {
 void place_fliers(Creatures& creatures, const Screens& screens, Work& work, const Fliers& fliers,
                   int stage, const ShaftRules& rules) {
     if (fliers.pool.empty()) return;
-    const Area& cells = fliers.cells;
+    const Bounds& cells = fliers.cells;
     for (int screen = kFirstNewScreen; screen <= kLastNewScreen; screen++) {
         creatures.keep[screen] = 0;
         const int wanted = stage / 6 + 1 + work.stream.below(stage / 3 - stage / 6 + 2);
         populate(creatures, screen, wanted, [&]() -> std::optional<Thing> {
             const Thing model = work.stream.pick(fliers.pool);
-            const int col = cells.left + work.stream.below(cells.right - cells.left + 1);
-            const int row = cells.top + work.stream.below(cells.bottom - cells.top + 1);
+            const int col = cells.left + work.stream.below(cells.width());
+            const int row = cells.top + work.stream.below(cells.height());
             if (screens[screen].at(row, col) != work.background) return std::nullopt;
             const Thing thing =
                 make_thing(model.kind, row * block::kPixels, col * block::kPixels, model.parameter);

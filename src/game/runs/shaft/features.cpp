@@ -18,7 +18,7 @@ uint8_t next_block(Work& work, Material material) {
 }
 
 // `box_cell` counts the area's cells row by row; -1: none.
-void fill(Work& work, Area area, Material material, int box_cell = -1) {
+void fill(Work& work, Bounds area, Material material, int box_cell = -1) {
     for (int row = area.top, cell = 0; row <= area.bottom; row++) {
         for (int col = area.left; col <= area.right; col++, cell++) {
             work.shaft.blocks.at(row, col) =
@@ -41,7 +41,7 @@ bool try_floating_blocks(Work& work, int top, Material material) {
 
 bool try_bridge(Work& work, int top, Material material) {
     const int row = top + 3 + work.stream.below(7);
-    const Area opening = work.first_opening(row);
+    const Bounds opening = work.first_opening(row);
     if (!work.open_and_new({row - 2, row + 2, opening.left, opening.right})) return false;
     const std::vector<int> columns = bridge_columns(opening, work.stream);
     for (const int col : columns) work.shaft.blocks.at(row, col) = next_block(work, material);
@@ -81,9 +81,9 @@ void shaft_features(Work& work, int feature, bool boxes) {
     }
 }
 
-std::vector<int> bridge_columns(Area opening, Stream& stream) {
+std::vector<int> bridge_columns(Bounds opening, Stream& stream) {
     constexpr int kNarrowest = 6;
-    const int width = opening.right - opening.left + 1;
+    const int width = opening.width();
     if (width < kNarrowest) return {};
     const int gap = opening.left + 1 + stream.below(width - 3);
     std::vector<int> columns;

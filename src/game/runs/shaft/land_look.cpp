@@ -8,20 +8,20 @@
 namespace game::solvane::shaft {
 namespace {
 
-constexpr int kBottomRow = kScreenRows - 1;
-
 // The blocks of the rock that hangs together with the bottom row.
 std::array<bool, block::kCount> ground_blocks(const SourceLevel& source) {
     const ByteMap& map = source.map;
-    Clump seeds;
-    for (int col = 0; col < map.cols; col++) {
-        if (source.solid[map.at(kBottomRow, col)]) seeds.push_back(map.index(kBottomRow, col));
-    }
-    ByteMap rock = mark_blocks(
-        map, [&](int number) { return plain_rock(source, number) && !block::is_box(number); });
+    const auto is_rock = [&](int row, int col) {
+        return plain_rock(source, map.at(row, col)) && !block::is_box(map.at(row, col));
+    };
+    ByteMap seen(map.rows, map.cols);
     std::array<bool, block::kCount> ground{};
-    for (const int cell : take_clump(rock, seeds)) {
-        ground[map.cells[cell]] = plain_rock(source, map.cells[cell]);
+    for (int col = 0; col < map.cols; col++) {
+        if (!source.solid[map.at(kBottomRow, col)]) continue;
+        for (const Cell cell : grow_region({kBottomRow, col}, seen, is_rock)) {
+            const int number = map.at(cell.row, cell.col);
+            ground[number] = plain_rock(source, number);
+        }
     }
     return ground;
 }
@@ -63,8 +63,7 @@ int find_feature(const SourceLevel& source, const BlockCounts& counts, uint8_t b
 }
 
 int find_cap(const SourceLevel& source, const LandLook& look) {
-    constexpr int kLevelWithoutCaps = 8;
-    if (source.level == kLevelWithoutCaps) return kNoBlock;
+    if (source.level == level::kForest) return kNoBlock;
     const ByteMap& map = source.map;
     BlockCounts at_ends{};
     for (int row = 1; row <= kBottomRow; row++) {
@@ -87,15 +86,17 @@ std::vector<ByteMap> find_sky_pieces(const SourceLevel& source, uint8_t backgrou
     constexpr int kWidest = 4;
     constexpr int kTallest = 2;
     const ByteMap& map = source.map;
-    const auto scenery = [&](int cell) { return source.kind[map.cells[cell]] == block::kPlain; };
+    const auto drawn = [&](int row, int col) { return map.at(row, col) != background; };
+    const auto scenery = [&](Cell cell) {
+        return source.kind[map.at(cell.row, cell.col)] == block::kPlain;
+    };
     std::vector<ByteMap> pieces;
-    for (const Clump& clump :
-         clumps(mark_blocks(map, [&](int number) { return number != background; }))) {
-        if (bounds(clump, map.cols).bottom > kLowestRow || !std::ranges::all_of(clump, scenery)) {
-            continue;
+    for (const Region& region : find_regions(map, drawn)) {
+        const Bounds box = bounds_of(region);
+        if (box.bottom <= kLowestRow && box.width() <= kWidest && box.height() <= kTallest &&
+            std::ranges::all_of(region, scenery)) {
+            pieces.push_back(cut_out(map, region, background));
         }
-        const ByteMap piece = cut_piece(map, clump, background);
-        if (piece.cols <= kWidest && piece.rows <= kTallest) pieces.push_back(piece);
     }
     return pieces;
 }

@@ -12,13 +12,13 @@ constexpr int kRoomWall = 2;       // blocks thick; the shaft's walls meet it ..
 constexpr int kRoomWallRow = 104;  // ... from this row down
 constexpr int kDoorTop = 7;        // the room's row from which the right wall is open
 
-void build(ByteMap& walls, Area area) {
+void build(ByteMap& walls, Bounds area) {
     for (int row = area.top; row <= area.bottom; row++) {
         for (int col = area.left; col <= area.right; col++) walls.set(row, col, 1);
     }
 }
 
-bool no_rock(const ByteMap& walls, Area area) {
+bool no_rock(const ByteMap& walls, Bounds area) {
     return all_cells(walls, area, [](uint8_t rock) { return !rock; });
 }
 
@@ -127,7 +127,7 @@ void lay_islands(Work& work, int top) {
         const int row = top + 3 + work.stream.below(7);
         const int left = 3 + work.stream.below(9);
         const int right = left + 1 + work.stream.coin();
-        const Area around = {row - 3, row + 3, left - 1, std::min(right + 1, kCols - 3)};
+        const Bounds around = {row - 3, row + 3, left - 1, std::min(right + 1, kCols - 3)};
         if (!no_rock(work.shaft.walls, around)) continue;
         build(work.shaft.walls, {row, row, left, right});
         wanted--;
@@ -163,7 +163,7 @@ void Work::join_room() {
     shaft.blocks.set_screen(kShaftScreens - 1, 0, room.blocks.screen(0, 0));
 }
 
-Area Work::first_opening(int row) const {
+Bounds Work::first_opening(int row) const {
     int left = 0;
     while (left < kCols && shaft.blocks.at(row, left) != background) left++;
     int end = left;

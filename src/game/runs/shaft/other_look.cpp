@@ -12,7 +12,7 @@ namespace {
 constexpr Pattern kPatterns[] = {Pattern::Ledges, Pattern::Platforms, Pattern::Steps,
                                  Pattern::Pinch, Pattern::Islands};
 constexpr Layout kLayout = {kPatterns, 10};
-constexpr Area kFlierCells = {.top = 2, .bottom = 8, .left = 3, .right = 12};
+constexpr Bounds kFlierCells = {.top = 2, .bottom = 8, .left = 3, .right = 12};
 constexpr int kStartRow = 7;
 
 void clothe(Space& space, const LandLook& look) {
@@ -29,7 +29,7 @@ void clothe(Space& space, const LandLook& look) {
 
 // Whether the cells from `left` to `right` of a row lie on a ledge, with room to stand.
 bool on_ledge(const Work& work, int row, int left, int right) {
-    const Area ground = {row + 1, row + 1, left, right};
+    const Bounds ground = {row + 1, row + 1, left, right};
     return work.open({row - 2, row, left, right}) &&
            all_cells(work.shaft.walls, ground, [](uint8_t rock) { return rock; }) &&
            all_cells(work.shaft.blocks, ground, [&](int number) { return work.set.solid[number]; });

@@ -13,7 +13,7 @@ namespace {
 
 constexpr Pattern kPatterns[] = {Pattern::Ledges, Pattern::Steps, Pattern::Pinch, Pattern::Bare};
 constexpr Layout kLayout = {kPatterns, 9};
-constexpr Area kFlierCells = {.top = 2, .bottom = 9, .left = 2, .right = 13};
+constexpr Bounds kFlierCells = {.top = 2, .bottom = 9, .left = 2, .right = 13};
 
 struct Look {
     ByteMap map{kRows, kCols};
@@ -47,17 +47,17 @@ bool read_shaft(const RomImage& rom, Look& look) {
 
 // Walls are the rock that hangs together with the picture's sides.
 void find_walls(Look& look) {
-    Clump seeds;
+    const auto is_rock = [&](int row, int col) {
+        return plain_rock(look.set, look.map.at(row, col));
+    };
+    std::array<bool, block::kCount> in_wall{};
     for (int row = 0; row < kRows; row++) {
         for (const int col : {0, kCols - 1}) {
-            if (look.set.solid[look.map.at(row, col)]) seeds.push_back(look.map.index(row, col));
+            if (!look.set.solid[look.map.at(row, col)]) continue;
+            for (const Cell cell : grow_region({row, col}, look.wall_cells, is_rock)) {
+                if (cell.row <= kLastNewRow) in_wall[look.map.at(cell.row, cell.col)] = true;
+            }
         }
-    }
-    ByteMap rock = mark_blocks(look.map, [&](int number) { return plain_rock(look.set, number); });
-    std::array<bool, block::kCount> in_wall{};
-    for (const int cell : take_clump(rock, seeds)) {
-        look.wall_cells.cells[cell] = 1;
-        if (cell / kCols <= kLastNewRow) in_wall[look.map.cells[cell]] = true;
     }
     for (int number = 0; number < block::kCount; number++) {
         if (in_wall[number]) look.wall_blocks.push_back(number);
@@ -78,22 +78,25 @@ void count_pairs(Look& look) {
 void find_pieces(Look& look) {
     constexpr int kWidest = 7;
     constexpr int kTallest = 4;
-    ByteMap loose = mark_blocks(look.map, [&](int number) { return number != look.background; });
-    for (size_t i = 0; i < loose.cells.size(); i++) loose.cells[i] &= !look.wall_cells.cells[i];
-    const auto special = [&](int cell) {
-        const int number = look.map.cells[cell];
+    const auto loose = [&](int row, int col) {
+        return look.map.at(row, col) != look.background && !look.wall_cells.at(row, col);
+    };
+    const auto special = [&](Cell cell) {
+        const int number = look.map.at(cell.row, cell.col);
         return block::is_box(number) || number == block::kMoneyBag ||
                look.set.kind[number] & block::kSpecialBit;
     };
-    const auto solid = [&](int cell) { return look.set.solid[look.map.cells[cell]] != 0; };
-    for (const Clump& clump : clumps(loose)) {
-        const Area area = bounds(clump, kCols);
-        const ByteMap piece = cut_piece(look.map, clump, look.background);
-        if (std::ranges::any_of(clump, special) || piece.cols > kWidest || piece.rows > kTallest ||
-            area.top / kScreenRows != area.bottom / kScreenRows) {
+    const auto solid = [&](Cell cell) {
+        return look.set.solid[look.map.at(cell.row, cell.col)] != 0;
+    };
+    for (const Region& region : find_regions(look.map, loose)) {
+        const Bounds box = bounds_of(region);
+        if (std::ranges::any_of(region, special) || box.width() > kWidest ||
+            box.height() > kTallest || box.top / kScreenRows != box.bottom / kScreenRows) {
             continue;
         }
-        (std::ranges::any_of(clump, solid) ? look.solid_pieces : look.open_pieces).push_back(piece);
+        (std::ranges::any_of(region, solid) ? look.solid_pieces : look.open_pieces)
+            .push_back(cut_out(look.map, region, look.background));
     }
 }
 

@@ -8,6 +8,7 @@
 
 #include "game/runs/level/chance.h"
 #include "game/runs/level/level_data.h"
+#include "game/runs/level/regions.h"
 #include "game/runs/shaft/shaft.h"
 
 namespace game::solvane::shaft {
@@ -26,15 +27,9 @@ inline constexpr int kRoomFloor = 10;  // the bottom room's row of ground
 inline constexpr int kStartCol = 2;    // where the hero begins
 inline constexpr int kMostTries = 40;
 
-// Both ends included.
-struct Area {
-    int top, bottom;
-    int left, right;
-};
-
 // Whether `test` holds for every cell of an area, which must lie inside the map.
 template <typename Test>
-bool all_cells(const ByteMap& map, Area area, Test test) {
+bool all_cells(const ByteMap& map, Bounds area, Test test) {
     for (int row = area.top; row <= area.bottom; row++) {
         for (int col = area.left; col <= area.right; col++) {
             if (!map.inside(row, col) || !test(map.at(row, col))) return false;
@@ -62,15 +57,15 @@ struct Work {
     Space shaft;
     Space room;  // has its walls from the start
 
-    bool open(Area area) const {
+    bool open(Bounds area) const {
         return all_cells(shaft.blocks, area, [&](uint8_t number) { return number == background; });
     }
     // The same, and inside the new screens.
-    bool open_and_new(Area area) const {
+    bool open_and_new(Bounds area) const {
         return area.top >= kFirstNewRow && area.bottom <= kLastNewRow && open(area);
     }
     // The first stretch of open cells in a row; right < left when there is none.
-    Area first_opening(int row) const;
+    Bounds first_opening(int row) const;
     // Makes the room's first screen the shaft's last.
     void join_room();
 };
@@ -97,16 +92,6 @@ uint8_t background_block(const BlockSet& set, const BlockCounts& counts);
 bool plain_rock(const BlockSet& set, int number);
 // What obstacles can be built of.
 bool feature_block(const BlockSet& set, int number);
-
-// Cells that hang together, as indices into their map.
-using Clump = std::vector<int>;
-
-// The clump of the seeds and all marked cells joined to them. Their marks are taken off.
-Clump take_clump(ByteMap& marks, Clump seeds);
-std::vector<Clump> clumps(ByteMap marks);
-Area bounds(const Clump& clump, int cols);
-// A clump's blocks in their bounding box, with the background around them.
-ByteMap cut_piece(const ByteMap& map, const Clump& clump, uint8_t background);
 
 template <typename Test>
 ByteMap mark_blocks(const ByteMap& map, Test test) {
@@ -137,7 +122,7 @@ void lay_ledges_old(Work& work);
 void shaft_features(Work& work, int feature, bool boxes);
 
 // The columns of a bridge over an opening, which leaves a gap; none when it is too narrow.
-std::vector<int> bridge_columns(Area opening, Stream& stream);
+std::vector<int> bridge_columns(Bounds opening, Stream& stream);
 
 // Tries a piece at one place in the rows from `row` down, where it needs air all round.
 bool try_piece(Work& work, const ByteMap& piece, int row);
@@ -153,7 +138,7 @@ using Screens = std::vector<ByteMap>;  // the shaft's from the top, then the res
 
 struct Fliers {
     std::vector<Thing> pool;
-    Area cells;  // of a screen, where they may begin
+    Bounds cells;  // of a screen, where they may begin
 };
 void place_fliers(Creatures& creatures, const Screens& screens, Work& work, const Fliers& fliers,
                   int stage, const ShaftRules& rules);

@@ -141,6 +141,7 @@ class CastleHazards {
 };
 
 // The floor must be thick enough, and the air above clear, so that the pool can be jumped.
+// Each of today's layouts has a block over every place that is tried, so no arena gets one.
 bool has_room_for_pool(const Work& work, int x) {
     constexpr int kClearRows = 5;
     const int ground = work.column(x).ground_row;

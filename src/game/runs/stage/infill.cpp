@@ -102,7 +102,7 @@ class RollerRescue {
     bool holds_a_thing(int row, int col) const {
         for (int screen = 0; screen < work_.screens; screen++) {
             for (const Thing thing : work_.lists[screen].things) {
-                const int dx = screen * kScreenPixels + thing.x - col * block::kPixels;
+                const int dx = screen * kScreenWidth + thing.x - col * block::kPixels;
                 const int dy = thing.y - row * block::kPixels;
                 if (std::abs(dx) < block::kPixels && std::abs(dy) < block::kPixels) return true;
             }
@@ -137,7 +137,7 @@ class RollerRescue {
 
     Outcome look_after(Thing thing, int screen, bool may_fill) {
         if (thing.kind != kind::kRoller) return kFine;
-        const int x = screen * kScreenPixels + thing.x;
+        const int x = screen * kScreenWidth + thing.x;
         const WalkerEnd end = let_roll(x, thing.y);
         if (end.fine()) return kFine;
 

@@ -133,7 +133,7 @@ void inspect_decorations(Work& work) {
         const bool hangs = !work.sky(cell.row - 1, cell.col) && !is_scenery(cell.row - 1, cell.col);
         return hangs || cell.row == kBottomRow || work.solid(cell.row + 1, cell.col);
     };
-    for (const Region& region : find_regions(work.width(), is_scenery)) {
+    for (const Region& region : find_regions(work.map, is_scenery)) {
         if (std::ranges::any_of(region, is_anchored) || std::ranges::none_of(region, needs_support))
             continue;
         if (work.record.floating_decos++ == 0) work.record.deco_text = work.describe(region[0]);

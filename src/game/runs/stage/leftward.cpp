@@ -11,7 +11,7 @@ namespace game::solvane::maker {
 namespace {
 
 constexpr int kBlockBytes = sizeof(BlockTiles);
-constexpr int kLastColumnX = kScreenPixels - block::kPixels;
+constexpr int kLastColumnX = kScreenWidth - block::kPixels;
 
 uint32_t block_offset(const RomImage& rom, uint16_t table, int number) {
     return in_bank(rom::kBlockBank, table_word(rom, rom::kBlockBank, table, number));

@@ -229,9 +229,9 @@ struct Placing {
             if (y < kHighestThingY || y > kLowestThingY) continue;
             const int stage_x = x * block::kPixels + dweller.x;
             const Thing thing =
-                make_thing(dweller.thing.kind, y, stage_x % kScreenPixels, dweller.thing.parameter);
-            work.carried[stage_x / kScreenPixels].push_back(thing);
-            settled[stage_x / kScreenPixels].push_back(thing);
+                make_thing(dweller.thing.kind, y, stage_x % kScreenWidth, dweller.thing.parameter);
+            work.carried[stage_x / kScreenWidth].push_back(thing);
+            settled[stage_x / kScreenWidth].push_back(thing);
         }
     }
 };

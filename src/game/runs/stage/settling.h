@@ -8,7 +8,7 @@ namespace game::solvane::maker {
 // The cells of a thing of 16 x 16 pixels.
 struct Body {
     Body(int screen, Thing thing)
-        : x(screen * kScreenPixels + thing.x),
+        : x(screen * kScreenWidth + thing.x),
           top(cell_of(thing.y)),
           bottom(cell_of(thing.y + block::kPixels - 1)),
           left(cell_of(x)),

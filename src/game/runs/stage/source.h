@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "game/runs/level/level_data.h"
-#include "game/runs/stage/regions.h"
+#include "game/runs/level/regions.h"
 
 namespace game::solvane::maker {
 

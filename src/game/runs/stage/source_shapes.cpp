@@ -20,7 +20,7 @@ void find_objects(Source& source) {
     Tally supported;
     Tally unsupported;
     source.object_map = CellMap<int>(kScreenRows, source.width(), kNoObject);
-    for (const Region& region : find_regions(source.width(), is_object_cell)) {
+    for (const Region& region : find_regions(source.map, is_object_cell)) {
         const bool held = std::ranges::any_of(
             region, [&](Cell cell) { return cell.row == 0 || stands_on_solid(source, cell); });
         for (const Cell cell : region) {
@@ -66,28 +66,18 @@ bool floats_high(const Source& source, const Region& island) {
            });
 }
 
-Decoration cut_out(const Source& source, const Region& island) {
-    const Bounds box = bounds_of(island);
-    Decoration decoration{BlockMap(box.height(), box.width(), kNoBlock)};
-    for (const Cell cell : island) {
-        decoration.blocks.at(cell.row - box.top, cell.col - box.left) =
-            source.map.at(cell.row, cell.col);
-    }
-    return decoration;
-}
-
 void find_decorations(Source& source, int water) {
     const auto is_loose = [&](int row, int col) {
         return !source.joined.at(row, col) && source.map.at(row, col) != source.sky;
     };
-    for (const Region& island : find_regions(source.width(), is_loose, Touching::kByCornersToo)) {
+    for (const Region& island : find_regions(source.map, is_loose, Touching::kByCornersToo)) {
         if (!can_decorate(source, island, water)) continue;
         const bool on_ground = std::ranges::any_of(
             island, [&](Cell cell) { return source.joined.get(cell.row + 1, cell.col); });
         if (on_ground && stands_on_whole_width(source, bounds_of(island))) {
-            source.ground_decorations.push_back(cut_out(source, island));
+            source.ground_decorations.push_back({cut_out(source.map, island, kNoBlock)});
         } else if (!on_ground && floats_high(source, island)) {
-            source.sky_decorations.push_back(cut_out(source, island));
+            source.sky_decorations.push_back({cut_out(source.map, island, kNoBlock)});
         }
     }
 }
@@ -134,7 +124,7 @@ ByteMap Source::cut_window(Bounds window) const {
     const auto is_part = [&](int row, int col) {
         return window.holds(row, col) && in_object(row, col);
     };
-    for (const Region& part : find_regions(width(), is_part)) {
+    for (const Region& part : find_regions(map, is_part)) {
         if (!must_go(*this, part, window)) continue;
         for (const Cell cell : part) cut.at(cell.row, cell.col) = 1;
     }

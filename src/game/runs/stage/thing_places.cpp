@@ -67,7 +67,7 @@ bool has_stand(const Work& work, int kind, int row, int middle) {
 // `x` counts in the stage; what reaches into the next screen is not looked at.
 bool touches_solid_tile(const Work& work, int x, int y) {
     constexpr int kTile = 8;
-    const int last_x = std::min(x + 14, x / kScreenPixels * kScreenPixels + kScreenPixels - 1);
+    const int last_x = std::min(x + 14, x / kScreenWidth * kScreenWidth + kScreenWidth - 1);
     for (int tile_row = (y + 1) / kTile; tile_row <= (y + 14) / kTile; tile_row++) {
         for (int tile_col = (x + 1) / kTile; tile_col <= last_x / kTile; tile_col++) {
             const int row = tile_row / 2;
@@ -126,7 +126,7 @@ std::optional<int> weed_height(const Work& work, const Pooled& pooled, int col) 
 
 bool lost_its_footing(const Work& work, int screen, Thing thing) {
     if (thing_flies(thing.kind) || work.lives_on_pillars[thing.kind]) return false;
-    const int x = screen * kScreenPixels + thing.x;
+    const int x = screen * kScreenWidth + thing.x;
     const int below = cell_of(thing.y) + 1;
     return !work.supports(below, cell_of(x)) &&
            !work.supports(below, cell_of(x + block::kPixels - 1));

@@ -29,8 +29,8 @@ bool lost_its_footing(const Work& work, int screen, Thing thing);
 // Whether a big walker at this height has a solid cell in the room that its leap needs.
 template <typename IsSolid>
 bool leap_is_blocked(int y, int first_col, int last_col, IsSolid is_solid) {
-    constexpr int kLeap = 36;  // pixels
-    for (int row = cell_of(std::max(y - kLeap, 0)); row <= cell_of(std::max(y - 1, 0)); row++) {
+    for (int row = cell_of(std::max(y - kind::kLeapPixels, 0)); row <= cell_of(std::max(y - 1, 0));
+         row++) {
         if (is_solid(row, first_col) || is_solid(row, last_col)) return true;
     }
     return false;

@@ -14,9 +14,6 @@
 namespace game::solvane::maker {
 namespace {
 
-constexpr int kMostOnScreen = 6;
-constexpr int kMostOnTwoScreens = 10;  // the game has no objects for more
-
 // The creatures whose pictures a water level loads.
 bool lives_in_water_of(int level, int kind) {
     constexpr uint8_t kEverywhere[] = {0x30, 0x34};
@@ -91,7 +88,7 @@ class Filler {
             for (const Thing thing :
                  own_list ? work_.lists[screen].things : work_.carried[screen]) {
                 if (kind::is_storm(thing.kind))
-                    storms_.push_back({screen * kScreenPixels + thing.x, thing.y});
+                    storms_.push_back({screen * kScreenWidth + thing.x, thing.y});
             }
         }
         for (screen_ = 1; screen_ < last; screen_++) fill_screen();
@@ -166,9 +163,8 @@ class Filler {
     }
 
     bool near_a_storm(Spot spot) const {
-        constexpr Spot kApart{120, 192};
         return !switches_.storm_stack_old && std::ranges::any_of(storms_, [&](Spot storm) {
-            return std::abs(storm.x - spot.x) < kApart.x && std::abs(storm.y - spot.y) < kApart.y;
+            return storms_meet(storm.x - spot.x, storm.y - spot.y);
         });
     }
 
@@ -199,7 +195,7 @@ class Filler {
         const std::optional<int> y = height_at(x);
         if (!y || too_close(list(), x, *y)) return;
         if (kind::is_storm(thing.kind)) {
-            const Spot spot{screen_ * kScreenPixels + x, *y};
+            const Spot spot{screen_ * kScreenWidth + x, *y};
             if (near_a_storm(spot)) return;
             storms_.push_back(spot);
         }

@@ -14,7 +14,6 @@
 
 namespace game::solvane::maker {
 
-inline constexpr int kScreenPixels = kScreenColumns * block::kPixels;
 inline constexpr int kHighestThingY = 8;
 inline constexpr int kLowestThingY = kBottomRow * block::kPixels;
 inline constexpr int kGrassDepth = 8;  // pixels that a walker sinks into tall grass

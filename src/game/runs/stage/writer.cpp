@@ -94,7 +94,7 @@ void move_into_leftward_slot(Work& work, LevelHeader& header) {
     copy_level_look(rom, level, kSlot);
     put_byte(rom, rom::kLevelRides + kSlot, level::kOnFoot);
     const HeroStart start = hero_start(rom, level);
-    put_byte(rom, rom::kLevelStarts + 2 * kSlot, kScreenPixels - block::kPixels - start.x);
+    put_byte(rom, rom::kLevelStarts + 2 * kSlot, kScreenWidth - block::kPixels - start.x);
     put_byte(rom, rom::kLevelStarts + 2 * kSlot + 1, start.y);
     trace(work.switches.left_debug, "leftward: level %d slot %d tileset %04x palette %04x\n", level,
           kSlot, rom_word(rom, rom::kLevelPalettes + 2 * kSlot),

@@ -1,4 +1,4 @@
-// regions.h: the connected regions of a map.
+// regions.h: the connected regions of a map, each as the list of its cells.
 #pragma once
 
 #include <algorithm>
@@ -6,9 +6,7 @@
 
 #include "game/runs/level/cell_map.h"
 
-namespace game::solvane::maker {
-
-inline constexpr int kBottomRow = kScreenRows - 1;
+namespace game::solvane {
 
 struct Cell {
     int row = 0;
@@ -63,14 +61,14 @@ Region grow_region(Cell start, ByteMap& seen, Joins joins, Touching touching = T
     return region;
 }
 
-// All regions of a map one screen high, in the order in which reading it row by row meets them.
+// All regions of a map, in the order in which reading it row by row meets them.
 template <typename Belongs>
-std::vector<Region> find_regions(int cols, Belongs belongs,
+std::vector<Region> find_regions(const ByteMap& map, Belongs belongs,
                                  Touching touching = Touching::kBySides) {
-    ByteMap seen(kScreenRows, cols);
+    ByteMap seen(map.rows, map.cols);
     std::vector<Region> regions;
-    for (int row = 0; row < kScreenRows; row++) {
-        for (int col = 0; col < cols; col++) {
+    for (int row = 0; row < map.rows; row++) {
+        for (int col = 0; col < map.cols; col++) {
             if (seen.at(row, col) || !belongs(row, col)) continue;
             regions.push_back(grow_region({row, col}, seen, belongs, touching));
         }
@@ -78,4 +76,15 @@ std::vector<Region> find_regions(int cols, Belongs belongs,
     return regions;
 }
 
-}  // namespace game::solvane::maker
+// A region's blocks in their bounding box, with `around` in the box's other cells.
+template <typename Block>
+CellMap<Block> cut_out(const ByteMap& map, const Region& region, Block around) {
+    const Bounds box = bounds_of(region);
+    CellMap<Block> piece(box.height(), box.width(), around);
+    for (const Cell cell : region) {
+        piece.at(cell.row - box.top, cell.col - box.left) = map.at(cell.row, cell.col);
+    }
+    return piece;
+}
+
+}  // namespace game::solvane
