@@ -1,6 +1,7 @@
 // A run in the game object, and its fixes in play.
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include "base/fnv.h"
 #include "base/printed.h"
@@ -170,6 +171,48 @@ TEST_F(Runs, TheNextStageIsMadeAgainWhenTheFoodMovesInTheImage) {
     const auto made = game->ahead.get();
     EXPECT_EQ(made->stage, 1);
     EXPECT_TRUE(made->rom == game->rom_copy);
+}
+
+TEST_F(Runs, AHeroWhoFallsOutOfThePictureIsMarked) {
+    struct Case {
+        const char* name;
+        bool in_run;
+        uint8_t state, y;
+        bool marked;
+    };
+    const Case cases[] = {
+        {"just below the picture", true, 3, 196, true},
+        {"at the name table's end", true, 3, 223, true},
+        {"still in the picture", true, 3, 195, false},
+        {"above the picture", true, 3, 224, false},
+        {"not falling", true, 1, 200, false},
+        {"outside a run", false, 3, 200, false},
+    };
+    begin();
+    play(10);
+    game->machine.vdp.reg[1] &= ~0x20;  // without its frame interrupt the game itself stands still
+    play(2);
+    for (const Case& c : cases) {
+        if (!c.in_run) game->end_run();
+        at(ram::kHeroFlags) = 0x01;
+        at(ram::kHeroState) = c.state;
+        at(ram::kHeroY) = c.y;
+        play(1);
+        EXPECT_EQ(at(ram::kHeroFlags), c.marked ? 0x81 : 0x01) << c.name;
+    }
+}
+
+TEST(RunStage, FailsWithAMessageWhenTheMemoryRunsOut) {
+    if (SANITIZED) GTEST_SKIP() << "a sanitizer ends the program where memory runs out";
+    std::vector<uint8_t> rom(128 << 20);  // its copy can't come from what the heap holds already
+    rlimit before;
+    getrlimit(RLIMIT_AS, &before);
+    const rlimit no_more = {0, before.rlim_max};
+    setrlimit(RLIMIT_AS, &no_more);
+    const auto made = Game::make_run_stage(std::move(rom), kSeed, 0, 12);
+    setrlimit(RLIMIT_AS, &before);
+    EXPECT_FALSE(made->ok);
+    EXPECT_EQ(made->error, std::bad_alloc().what());
 }
 
 // Players pass seeds on, so a seed must keep its stages, and no other test sees a draw that went

@@ -1,0 +1,1 @@
+target_compile_definitions(${program} PRIVATE SANITIZED=$<BOOL:${SANITIZE}>)
