@@ -23,14 +23,12 @@ Span run_of(const Kit& kit, const Blocks& blocks, Place place, const BlockGroup&
 
 bool is_creature(int kind) {
     constexpr Span kOthers[] = {
-        {kind::kFirstMachine, kind::kLastMachine},
-        {kind::kMorvad, kind::kLastHenchman},
-        {kind::kTallBoss, kind::kLastBoss},
-        {kind::kFlyingEnd, kind::kRiceBall},
-        {0x46, 0x4A},
+        {kind::kFirstMachine, kind::kLastMachine}, {kind::kMorvad, kind::kLastHenchman},
+        {kind::kFlyingEnd, kind::kRiceBall},       {kind::kFirstEndHelper, kind::kLastEndHelper},
         {kind::kStandingEnd, kind::kKey},
     };
-    return std::ranges::none_of(kOthers, [&](Span kinds) { return kinds.holds(kind); });
+    return !boss_kind(kind) &&
+           std::ranges::none_of(kOthers, [&](Span kinds) { return kinds.holds(kind); });
 }
 
 bool has_creature(const Room& room) {

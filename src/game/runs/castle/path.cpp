@@ -2,7 +2,7 @@
 //
 // Thousands of random walks wander over the grid. Of their beginnings that have a fair length, the
 // one is taken that climbs and falls in about two steps of five and leaves most places for side
-// rooms.
+// rooms. On the smallest grid only five paths are that good, and two of them nearly always win.
 #include <cstdio>
 #include <cstdlib>
 #include <set>

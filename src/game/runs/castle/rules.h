@@ -22,7 +22,7 @@ struct Rules {
     bool empty_old = false;        // no walkers for empty rooms
     bool frogs_old = false;        // no frogs
     bool frogwalk_old = false;     // a frog is content with a floor of two blocks
-    bool flamespk_old = false;     // flames are pruned like any creature
+    bool flamespk_old = false;     // knights are pruned like any creature
     bool fill2_old = false;        // no second fill
     bool boss_pool_old = false;    // the bosses' helpers are in the pool
     bool trap_walk_old = false;    // the flow alone decides whether a room can be crossed

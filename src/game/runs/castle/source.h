@@ -11,7 +11,6 @@
 namespace game::solvane::castle {
 
 inline constexpr int kNoRoom = -1;
-inline constexpr int kMostLists = 80;  // the last level's list pointers have no known end
 
 // One of the game's rooms. Places of its castle that show the same screen share one.
 struct CastleRoom {

@@ -12,7 +12,6 @@ namespace {
 
 constexpr uint8_t kEntryBit = 0x80;
 constexpr int kMostEntries = 8;  // a damaged list could go on for ever
-constexpr int kMostLists = 80;   // of a level
 
 size_t entry_size(uint8_t first, uint8_t second) {
     if (first & 1) return 5;

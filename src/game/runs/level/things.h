@@ -58,6 +58,7 @@ uint32_t list_offset(const RomImage& rom, int level, int index);
 
 // How many lists a level has: its pointers end where the next level's begin.
 int list_count(const RomImage& rom, int level);
+inline constexpr int kMostLists = 80;  // to look at: the last level's pointers have no known end
 
 struct RomRange {
     int64_t start = 0;

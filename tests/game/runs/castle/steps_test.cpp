@@ -120,6 +120,20 @@ TEST_F(CastleSteps, PlansAreTreesOfLinkedRooms) {
     EXPECT_THAT(most_side_rooms, ElementsAre(4, 5));
 }
 
+// Each follows from tens of thousands of draws, so one more or less shows here.
+TEST_F(CastleSteps, TheSeedDecidesThePath) {
+    const std::pair<unsigned, Path> cases[] = {
+        {1, {{1, 2}, {0, 2}, {0, 3}, {0, 4}, {1, 4}, {1, 3}, {2, 3}, {2, 2}, {3, 2}, {3, 3}}},
+        {2, {{1, 2}, {0, 2}, {0, 3}, {0, 4}, {1, 4}, {1, 3}, {2, 3}, {2, 2}, {3, 2}, {3, 1}}},
+        {16, {{1, 2}, {0, 2}, {0, 3}, {1, 3}, {1, 4}, {2, 4}, {2, 3}, {2, 2}, {3, 2}, {3, 1}}},
+    };
+    for (const auto& [seed, path] : cases) {
+        stream = first_stream(seed, 0);
+        ASSERT_TRUE(plan_castle(work));
+        EXPECT_EQ(work.castle.castle_path, path) << seed;
+    }
+}
+
 TEST_F(CastleSteps, StairsEndOnTheSideWhereThePathGoesOn) {
     room.blocks = Blocks::all_of(kit.wall_block);
     room.links = {.left = true, .up = true};
