@@ -34,6 +34,7 @@ BlockWords words_of(char mark) {
         case 'o': return counting_from(0x8030);
         case '^':
         case 'L':
+        case 'B':
         case 'S': return counting_from(0x0050);
         case 'C': return counting_from(0x0060);
         default: return empty_block(cartridge_image());
@@ -44,6 +45,7 @@ uint8_t code_of(char mark, int castle) {
     switch (mark) {
         case '^': return castle == level::kCastle ? block::kCastleSpikes : block::kFinaleSpikes;
         case 'L': return block::kLavaSurface;
+        case 'B': return block::kBogSurface;
         case 'C': return block::kCrusherHead;
         case 'S': return block::kShowerHead;
         case 'K': return block::kSkullStone;

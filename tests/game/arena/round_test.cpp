@@ -245,12 +245,13 @@ TEST(Hazards, SpikesSpareTheProtectedButSkullBlocksDoNot) {
     EXPECT_EQ(std::ranges::count(arena.items, Item::Kind::ghost, &Item::kind), 1);
 }
 
-TEST(Hazards, ABlockBurnsOnlyInTheLevelWhereItIsLava) {
+TEST(Hazards, LavaAndBogKillOnlyInTheirOwnLevels) {
     for (const int level : {7, 8}) {
-        DrawnArena ring({".1.............2", "#LL#############", "################"},
+        DrawnArena ring({".1...........2..", "#LL#########BB##", "################"},
                         {.level = level});
         ring.play(30);
         EXPECT_EQ(ring.arena.fighters[0].lives, level == 7 ? 4 : 5);
+        EXPECT_EQ(ring.arena.fighters[1].lives, level == 8 ? 4 : 5);
     }
 }
 

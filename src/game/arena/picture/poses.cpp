@@ -1,73 +1,32 @@
 // The fighters are the game's hero in four suits: his poses, recoloured, and the portraits.
 
+#include "base/regions.h"
 #include "game/arena/picture/patterns.h"
 #include "game_data/rom.h"
 
 namespace game::arena {
 namespace {
 
-// A pose laid out on a sheet with room all round it.
-class Sheet {
-  public:
-    Sheet(const sms::Vdp& vdp, const SpriteLayout& pose) {
-        for (const SpriteLayout::Piece& piece : pose) {
-            const TilePixels pixels = read_pattern(vdp, piece.tile);
-            for (int i = 0; i < std::ssize(pixels); i++) {
-                const int x = kMargin + piece.x + i % 8;
-                const int y = kMargin + piece.y + i / 8;
-                if (holds(x, y)) points_[y][x] = {piece.tile, i, pixels[i] == 0};
-            }
-        }
-    }
-
-    // Calls visit(pattern, pixel) for every clear pixel that the outline shuts in.
-    template <typename Visit>
-    void for_each_hole(Visit visit) {
-        flood_from_border();
-        for (const auto& row : points_) {
-            for (const Point& point : row) {
-                if (point.open && point.pattern >= 0) visit(point.pattern, point.pixel);
-            }
-        }
-    }
-
-  private:
-    static constexpr int kSize = 48;
-    static constexpr int kMargin = 16;
-
-    struct Point {
-        int pattern = -1;  // where it came from
-        int pixel = 0;
-        bool open = true;  // clear, and not yet reached from outside
-    };
-
-    static bool holds(int x, int y) { return x >= 0 && y >= 0 && x < kSize && y < kSize; }
-
-    void flood_from_border() {
-        std::array<int, kSize * kSize> waiting;
-        int count = 0;
-        const auto reach = [&](int x, int y) {
-            if (!holds(x, y) || !points_[y][x].open) return;
-            points_[y][x].open = false;
-            waiting[count++] = kSize * y + x;
-        };
-        for (int i = 0; i < kSize; i++) {
-            for (const int border : {0, kSize - 1}) {
-                reach(i, border);
-                reach(border, i);
-            }
-        }
-        while (count > 0) {
-            const int at = waiting[--count];
-            for (const int step : {-1, 1}) {
-                reach(at % kSize + step, at / kSize);
-                reach(at % kSize, at / kSize + step);
-            }
-        }
-    }
-
-    std::array<std::array<Point, kSize>, kSize> points_;
+// A pixel of the sheet that a pose is laid out on.
+struct SheetPixel {
+    int pattern = -1;  // where it came from; -1: no piece lies here
+    int index = 0;
+    bool clear = true;
 };
+
+Grid<SheetPixel> sheet_of(const sms::Vdp& vdp, const SpriteLayout& pose) {
+    constexpr int kSize = 48;
+    constexpr int kMargin = 16;
+    Grid<SheetPixel> sheet(kSize, kSize);
+    for (const SpriteLayout::Piece& piece : pose) {
+        const TilePixels pixels = read_pattern(vdp, piece.tile);
+        for (int i = 0; i < std::ssize(pixels); i++) {
+            const GridPoint at = {kMargin + piece.x + i % 8, kMargin + piece.y + i / 8};
+            if (sheet.contains(at)) sheet[at] = {piece.tile, i, pixels[i] == 0};
+        }
+    }
+    return sheet;
+}
 
 void paint_portrait(Arena& arena, sms::Machine& machine, int player) {
     constexpr int kMargin = 4;
@@ -124,11 +83,19 @@ SpriteLayout Arena::load_pose(sms::Machine& machine, size_t code, int block, int
 
 // The knocked-out hero is only an outline; filled, it shows whose it is.
 void Arena::fill_pose(sms::Machine& machine, const SpriteLayout& pose, int colour) {
-    Sheet(machine.vdp, pose).for_each_hole([&](int number, int pixel) {
-        TilePixels pixels = read_pattern(machine.vdp, number);
-        pixels[pixel] = static_cast<uint8_t>(colour);
-        write_pattern(machine.vdp, number, pixels);
-    });
+    const Grid<SheetPixel> sheet = sheet_of(machine.vdp, pose);
+    const GridRegions clear = label_regions(
+        mask_of(sheet, [](const SheetPixel& pixel) { return pixel.clear; }), Touching::kBySides);
+    const GridBox off_the_border = sheet.box().grown(-1);
+    for (const GridPoint at : off_the_border) {
+        const SheetPixel& pixel = sheet[at];
+        if (!pixel.clear || pixel.pattern < 0) continue;
+        const GridBox region = clear.list[clear.labels[at]].box;
+        if (region.within(off_the_border) != region) continue;  // it is open to the outside
+        TilePixels pixels = read_pattern(machine.vdp, pixel.pattern);
+        pixels[pixel.index] = static_cast<uint8_t>(colour);
+        write_pattern(machine.vdp, pixel.pattern, pixels);
+    }
 }
 
 // The round's last picture stays on the screen behind the results, so its patterns are put back.

@@ -18,13 +18,12 @@ struct Copy {
 
 // clang-format off
 constexpr Copy kCopies[] = {
-    // routine  steps  table  tiles  destination
-    {0x15D2,    6,     0x1620,  2,   0x1100},
-    {0x15DF,    6,     0x162C,  2,   0x08C0},
-    {0x15EC,    4,     0x1638,  3,   0x09E0},
-    {0x15F9,    4,     0x1640,  3,   0x08A0},
-    {0x15F9,    6,     0x1620,  2,   0x1100},
-    {0x1612,    4,     0x1648,  3,   0x0B40},
+    {rom::kAnimateWater, 6, rom::kWaterSteps, 2, 0x1100},
+    {rom::kAnimateSwamp, 6, rom::kSwampSteps, 2, 0x08C0},
+    {rom::kAnimateLavaA, 4, rom::kLavaASteps, 3, 0x09E0},
+    {rom::kAnimateBoil,  4, rom::kBoilSteps,  3, 0x08A0},
+    {rom::kAnimateBoil,  6, rom::kWaterSteps, 2, 0x1100},
+    {rom::kAnimateLavaB, 4, rom::kLavaBSteps, 3, 0x0B40},
 };
 // clang-format on
 

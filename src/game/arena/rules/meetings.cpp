@@ -168,6 +168,7 @@ void step_on_skull_blocks(Arena& arena, int player) {
 
 }  // namespace
 
+// The wall has stopped the ride already, so only one that was thrown at it has speed to turn round.
 void bump_ride(Arena& arena, sms::Machine& machine, int player) {
     Fighter& f = arena.fighters[player];
     const auto breaks = [&](float dy) {

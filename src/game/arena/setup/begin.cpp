@@ -9,12 +9,11 @@
 #include "game/runs/level/schedule.h"
 #include "game/runs/level/stage_record.h"
 #include "game/runs/stage/stage_maker.h"
+#include "game_data/levels.h"
 #include "text/texts.h"
 
 namespace game::arena {
 namespace {
-
-constexpr int kLowland = 10;  // the level with the storm
 
 bool fail(std::string* err, tr::text why) {
     if (err) *err = why;
@@ -120,7 +119,7 @@ bool Arena::set_up(sms::Machine& machine, const solvane::Stage& made, const Who*
     wind_clocks(*this);
     rig_round(*this);
     if (enemies) enemies_begin(machine, made.walker_kind, made.bats);
-    if (level == kLowland && hazard == 0 && water == 0) storm_begin(machine);
+    if (level == level::kLowland && hazard == 0 && water == 0) storm_begin(machine);
     active = true;
     return true;
 }

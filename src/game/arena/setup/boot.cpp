@@ -12,16 +12,13 @@ namespace {
 
 // Two words of the game's data are changed for every arena, if they are what we know them to be.
 void patch_data(std::vector<uint8_t>& image) {
-    constexpr size_t kMark = 0xB149;  // the byte before the first word
-    constexpr size_t kFirstWord = 0xB14A;
-    constexpr size_t kSameAsFirst = 0xB127;
-    constexpr size_t kSecondWord = 0xB13A;
-    constexpr size_t kModel = 0xB16D;  // holds what both become
-    const bool known = read_u16(image, kModel) == 0x10F0 && image[kMark] == 0x14 &&
-                       image[kFirstWord] == image[kSameAsFirst];
+    const bool known = read_u16(image, rom::kArenaPatchModel) == 0x10F0 &&
+                       image[rom::kArenaPatchMark] == 0x14 &&
+                       image[rom::kArenaPatchWord] == image[rom::kArenaPatchTwin];
     if (!known) return;
-    for (const size_t word : {kFirstWord, kSecondWord})
-        std::copy_n(&image[kModel], 2, &image[word]);
+    for (const size_t word : {rom::kArenaPatchWord, rom::kArenaPatchOtherWord}) {
+        std::copy_n(&image[rom::kArenaPatchModel], 2, &image[word]);
+    }
 }
 
 // The presses that lead from the title into the game.
@@ -72,8 +69,8 @@ bool boot_level(Arena& arena, sms::Machine& machine) {
     machine.rom = arena.rom;
     machine.reset();
     const bool stands = run_to_level(machine, arena.level);
-    engine::hooks::spawn_reset();  // whatever enemies it was loading, the game won't go on with
-                                   // them
+    // Whatever enemies it was loading, the game won't go on with them.
+    engine::hooks::spawn_reset();
     return stands;
 }
 

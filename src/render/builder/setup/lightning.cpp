@@ -6,6 +6,7 @@
 #include <cmath>
 #include <optional>
 
+#include "game_data/levels.h"
 #include "render/builder/setup/steps.h"
 
 namespace render {
@@ -14,8 +15,7 @@ namespace {
 
 using Layer = ArtPack::Layer;
 
-constexpr uint8_t kThunder = 0x41;  // an object's type
-constexpr int kStormLevel = 10;
+constexpr uint8_t kThunder = 0x41;      // an object's type
 constexpr uint32_t kStormPeriod = 330;  // frames, with one strike
 constexpr uint32_t kStrikesWithin = 300;
 constexpr uint32_t kShortestCalm = 151;
@@ -50,7 +50,7 @@ std::optional<uint32_t> strike_chance(BuildContext& build) {
     bolt.trigger_seen = thunder_present(build);
     if (bolt.trigger_seen && !seen_before) return mix(now);
 
-    if (build.level != kStormLevel || now - bolt.frame < kShortestCalm) return {};
+    if (build.level != game::level::kLowland || now - bolt.frame < kShortestCalm) return {};
     const uint32_t of_period = mix(now / kStormPeriod + 77);
     if (now % kStormPeriod != of_period % kStrikesWithin) return {};
     return of_period >> 7;
