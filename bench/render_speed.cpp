@@ -1,23 +1,67 @@
-// How many pictures of 1280 x 720 the renderer draws in a second, with everything in motion.
+// What a picture of 1280 x 720 costs the renderer on each device, with frames of the test cartridge
+// from its title and all its levels.
 //
-//     xvfb-run build/bench/render_speed            on both devices, at two scales of the scene
-//     TB_PASS_MS=100 xvfb-run build/bench/render_speed     and what each pass takes
+//     xvfb-run build/bench/render_speed            in the console's colours
+//     xvfb-run build/bench/render_speed PACK       with that art; the benchmark art_pack makes one
+//
+// TB_PASS_MS=10 adds what each pass takes, and TEST_PICTURES=FOLDER keeps the pictures. The digest
+// is that of all pixels drawn: a change that is only meant to be faster must leave it as it is.
 //
 // On a machine without a GPU the drivers draw in software: then the time of the processor, over all
 // its cores, tells more than the clock, which other programs slow down.
-#include <sys/resource.h>
-
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
+#include <ctime>
 
+#include "base/fnv.h"
+#include "game_data/levels.h"
 #include "render/draw/renderer.h"
+#include "support/cartridge_scripts.h"
 #include "support/gpu.h"
-#include "support/hand_made.h"
+#include "support/wide_play.h"
 
 namespace {
 
-constexpr int kWarmUp = 20;
-constexpr int kPictures = 100;
+using Frames = std::vector<std::unique_ptr<render::Frame>>;
+
+constexpr int kWidth = 1280;
+constexpr int kHeight = 720;
+
+struct Look {
+    const char* name;
+    render::View view;
+};
+constexpr Look kLooks[] = {
+    {"flat", {.aspect = 16.0f / 9}},
+    {"shadows", {.aspect = 16.0f / 9, .effect = render::View::kDropShadows}},
+    {"shadows, between frames",
+     {.aspect = 16.0f / 9, .phase = 0.4f, .effect = render::View::kDropShadows, .subpixel = 1}},
+};
+
+[[noreturn]] void give_up(const std::string& reason) {
+    std::fprintf(stderr, "%s\n", reason.c_str());
+    std::exit(1);
+}
+
+std::unique_ptr<render::Frame> frame_of(const std::string& script, const render::ArtPack* pack) {
+    constexpr int kBuilt = 120;  // frames, for the builder to find its place
+    WidePlay play(script);
+    play.options.pack = pack;
+    play.skip_to(cartridge_scripts::kPlaying);
+    for (int i = 0; i < kBuilt; i++) play.next();
+    return std::move(play.frame);
+}
+
+Frames play_cartridge(const render::ArtPack* pack) {
+    Frames frames;
+    frames.push_back(frame_of("", pack));
+    for (int level = 1; level <= game::level::kLast; level++) {
+        const char* way = level == game::level::kLeftward ? "640:left*200" : "640:walk";
+        frames.push_back(frame_of(script_for_level(level) + way, pack));
+    }
+    return frames;
+}
 
 double clock_ms() {
     const auto now = std::chrono::steady_clock::now().time_since_epoch();
@@ -25,63 +69,60 @@ double clock_ms() {
 }
 
 double processor_ms() {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    const auto ms = [](const timeval& time) { return time.tv_sec * 1e3 + time.tv_usec / 1e3; };
-    return ms(usage.ru_utime) + ms(usage.ru_stime);
+    return std::clock() * 1e3 / CLOCKS_PER_SEC;
 }
 
-void move_everything(render::Frame& frame) {
-    frame.number++;
-    frame.backdrop_pan += 1;
-    for (auto& sprite : frame.sprites) sprite.x++;
-    paint(frame, {static_cast<int>(frame.number % 200), 170, 8, 8}, kSceneCell | frame.number);
-}
-
-void measure(gfx::Device* device, render::Renderer& renderer, bool art, int scene_scale) {
-    Lake lake;
-    lake.frame->pack_on = art;
-    if (!art) lake.frame->backdrop = nullptr;
-    lake.frame->line_motion.fill(1);
-    lake.frame->camera_step = {1, 0};
-    const render::View view{.aspect = 16.0f / 9, .scene_scale = scene_scale};
+void measure(gfx::Device* device, render::Renderer& renderer, const Frames& frames,
+             const Look& look) {
+    const auto target = gfx::make_texture(device, kWidth, kHeight, gfx::Format::RGBA8,
+                                          gfx::kSampled | gfx::kDrawnInto);
+    const auto draw = [&](const render::Frame& frame) {
+        renderer.set_frame(frame, nullptr);
+        renderer.draw(target.get(), look.view, 0);
+        renderer.finish();
+        device->finish();
+    };
     double clock = 0;
     double processor = 0;
-    for (int i = 0; i < kWarmUp + kPictures; i++) {
-        if (i == kWarmUp) {
-            clock = clock_ms();
-            processor = processor_ms();
-        }
-        move_everything(*lake.frame);
-        renderer.set_frame(*lake.frame, nullptr);
-        int width = 1280;
-        int height = 720;
-        renderer.draw(device->window_target(&width, &height), view, i);
-        renderer.finish();
-        device->present();
-        device->finish();
+    double worst = 0;
+    uint64_t digest = kFnvStart;
+    for (size_t i = 0; i < frames.size(); i++) {
+        draw(*frames[i]);  // brings the backdrops, and drivers compile what is new to them
+        const double clock_before = clock_ms();
+        const double processor_before = processor_ms();
+        draw(*frames[i]);
+        const double taken = processor_ms() - processor_before;
+        clock += clock_ms() - clock_before;
+        processor += taken;
+        worst = std::max(worst, taken);
+
+        const Picture picture = read_picture(*device, target.get());
+        for (const uint32_t pixel : picture.pixels) digest = fnv1a(digest, pixel);
+        keep_picture(picture,
+                     std::string(device->name()) + " " + look.name + " " + std::to_string(i));
     }
-    std::printf("%-8s %-18s scale %d: %6.1f pictures a second, %5.1f ms of the processor each\n",
-                device->name(), art ? "remastered" : "console's colours", scene_scale,
-                kPictures * 1000 / (clock_ms() - clock), (processor_ms() - processor) / kPictures);
+    std::printf(
+        "%-8s %-24s %6.1f pictures a second, %5.1f ms of the processor each, at most %5.1f, "
+        "digest %016llx\n",
+        device->name(), look.name, frames.size() * 1000 / clock, processor / frames.size(), worst,
+        static_cast<unsigned long long>(digest));
 }
 
 }  // namespace
 
-int main() {
+int main(int argc, char** argv) {
+    render::ArtPack pack;
+    std::string error;
+    if (argc > 1 && !pack.load(argv[1], &error)) give_up(error);
+    const Frames frames = play_cartridge(argc > 1 ? &pack : nullptr);
+
     render::Renderer::pass_timer_allowed = true;
     for (const Gpu kind : {Gpu::kOpenGl, Gpu::kSdlGpu}) {
-        OpenGpu gpu(kind, 1280, 720);
+        OpenGpu gpu(kind, kWidth, kHeight);
+        if (!gpu.device) give_up(gpu.error);
         render::Renderer renderer;
-        std::string error = gpu.error;
-        if (!gpu.device || !renderer.init(gpu.device, &error)) {
-            std::fprintf(stderr, "no picture: %s\n", error.c_str());
-            return 1;
-        }
-        for (const bool art : {false, true}) {
-            for (const int scale : {1, 3}) measure(gpu.device, renderer, art, scale);
-        }
+        if (!renderer.init(gpu.device, &error)) give_up(error);
+        for (const Look& look : kLooks) measure(gpu.device, renderer, frames, look);
         renderer.shutdown();
     }
-    return 0;
 }

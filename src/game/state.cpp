@@ -7,6 +7,7 @@
 
 #include "base/bytes.h"
 #include "base/env.h"
+#include "base/fnv.h"
 #include "base/safe_file.h"
 #include "game/game.h"
 #include "game/machine_image.h"
@@ -37,7 +38,7 @@ bool starts_with(const std::vector<uint8_t>& bytes, size_t at, const char* magic
 // FNV-1a, but from a starting value of its own, which existing files were made with.
 uint64_t checksum(const std::vector<uint8_t>& bytes) {
     uint64_t sum = 0x14650FB0739D0383;
-    for (const uint8_t byte : bytes) sum = (sum ^ byte) * 0x100000001B3;
+    for (const uint8_t byte : bytes) sum = fnv1a(sum, byte);
     return sum;
 }
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/env.h"
+#include "base/fnv.h"
 #include "console/machine.h"
 #include "console/z80_ops.h"
 #include "game_data/ram.h"
@@ -38,7 +39,7 @@ struct EventLog {
         ring[total++ % ring.size()] = event;
         for (const uint64_t field : {event.frame, uint64_t{event.a}, uint64_t{event.b},
                                      uint64_t{event.c}, uint64_t{event.d}, uint64_t{event.kind}}) {
-            digest = (digest ^ field) * 0x100000001B3;
+            digest = fnv1a(digest, field);
         }
     }
 };

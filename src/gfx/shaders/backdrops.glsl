@@ -71,6 +71,9 @@ bool on_bolt(int i, int x, int row) {
     return part == 6 ? across == 1 || across == 2 : across >= 2;
 }
 
+// The share stays: it tells that an edge has run through the pixel.
+Mixed covered(Mixed c, vec3 colour) { return Mixed(colour, colour, c.share); }
+
 // The backdrop at p over the colour `under`. `other` and `wet` choose the side of a pair.
 Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
     Mixed c = plain(under);
@@ -102,7 +105,7 @@ Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
         float x = p.x + uBdCam.x * uBdMove[i].x - uBdDrift[i].x + sway;
         int column = int(floor(x + NUDGE));
         if (bolt && on_bolt(i, column, row)) {
-            c = plain(vec3(1.0, 1.0, 0.0));
+            c = covered(c, vec3(1.0, 1.0, 0.0));
             on_sky = false;
             continue;
         }
@@ -110,26 +113,25 @@ Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
 
         // A layer that moves may have an edge in the target pixel: then both texels are taken, by
         // their shares. A still sky needs its next texel, the other colour of its dither.
-        bool sea = has(flags, DITHERED_SEA);
+        bool held = has(flags, DITHERED_SEA) && layer_texel(i, 0, row) != layer_texel(i, 1, row);
         bool still_sky = has(flags, CLAMP_ROWS) && uBdMove[i].xy == vec2(0.0) &&
                          uBdDrift[i].z < 0.5 && !has(flags, SHADE) && !has(flags, WATER);
-        ivec2 first = ivec2(sea ? grid_column(p, row) : column, row);
+        ivec2 first = ivec2(held ? grid_column(p, row) : column, row);
         ivec2 second = ivec2(first.x + 1, row);
         float share = 0.0;
-        if (uPhase.w > 0.5 && !has(flags, SHADE) && !has(flags, WATER)) {
+        if (uPhase.w > 0.5 && !held && !has(flags, SHADE) && !has(flags, WATER)) {
+            // An edge that only touches the pixel isn't in it, however a GPU rounds.
             vec2 to = vec2(x, y) + half_pixel;
-            vec2 edge = floor(to);
-            bvec2 straddles = notEqual(floor(vec2(x, y) - half_pixel), edge);
+            vec2 edge = floor(to - NUDGE);
+            bvec2 straddles = lessThan(vec2(x, y) - half_pixel + NUDGE, edge);
             vec2 shares = (to - edge) / max(2.0 * half_pixel, vec2(0.000001));
-            if (straddles.x && uBdDrift[i].z > 0.5 && !sea) {
+            if (straddles.x && uBdDrift[i].z > 0.5) {
                 second.x = int(edge.x);
                 first.x = second.x - 1;
                 share = shares.x;
             } else if (straddles.y && uBdDrift[i].w > 0.5 && !has(flags, SWAY)) {
                 first.y = layer_row(i, int(edge.y) - 1);
-                second.y = layer_row(i, int(edge.y));
-                if (sea) first.x = grid_column(p, first.y);
-                second.x = sea ? grid_column(p, second.y) : first.x;
+                second = ivec2(first.x, layer_row(i, int(edge.y)));
                 share = shares.y;
             }
         }
@@ -142,22 +144,21 @@ Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
                      !(holes && (b.rgb == sky_even || b.rgb == sky_odd));
 
         if (share > 0.0) {
-            if (!see_a && !see_b) continue;
             vec3 behind = flat_colour(c);
             c = Mixed(see_a ? a.rgb : behind, see_b ? b.rgb : behind, share);
-            on_sky = false;
+            on_sky = on_sky && !see_a && !see_b;
             continue;
         }
         if (!see_a) continue;
         if (has(flags, WATER)) {
-            c = plain(water_colour(p, uBdMove[i].w, a.rgb));
+            c = covered(c, water_colour(p, uBdMove[i].w, a.rgb));
         } else if (has(flags, SHADE)) {
             float light = 0.4 + 0.3 * dot(a.rgb, vec3(0.5, 0.4, 0.1)) / 0.6;
             c = Mixed(levels(c.a * light), levels(c.b * light), c.share);
         } else {
-            c = plain(a.rgb);
+            c = covered(c, a.rgb);
         }
-        on_sky = still_sky;
+        on_sky = still_sky && c.share == 0.0;
         sky_even = a.rgb;
         sky_odd = b.rgb;
     }

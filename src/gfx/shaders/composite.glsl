@@ -67,6 +67,7 @@ const bool RICH = true;
 #endif
 
 bool remastered() { return RICH && uMegaDrive > 0.5; }
+bool hi_canvas() { return uHiScale > 1.5; }
 int effect() { return RICH ? uFx : 0; }
 
 // Flags of a canvas cell. SCENE with MIX_A and MIX_B but not OPEN is an item, drawn like a sprite.
@@ -111,19 +112,28 @@ struct Cell {
     vec3 colour;
 };
 
-int flags_at(vec2 p) {
-    vec2 at = floor(canvas_place(p));
+vec4 canvas_texel(vec2 place) {
+    vec2 at = floor(place);
     bool inside = at == clamp(at, vec2(0.0), uCanvasSize - 1.0);
-    return inside ? int(texelFetch(uCanvas, ivec2(at), 0).a * 255.0 + 0.5) : 0;
+    return inside ? texelFetch(uCanvas, ivec2(at), 0) : vec4(0.0);
 }
+
+int flags_of(vec4 texel) { return int(texel.a * 255.0 + 0.5); }
+int flags_at(vec2 p) { return flags_of(canvas_texel(canvas_place(p))); }
 
 Cell cell_at(vec2 p) {
     vec2 place = canvas_place(p);
-    Cell cell = Cell(flags_at(p), uFill);
-    vec2 last = uCanvasSize * uHiScale - 1.0;
-    vec4 hi = texelFetch(uCanvasHi, ivec2(clamp(floor(place * uHiScale), vec2(0.0), last)), 0);
-    if (uHiScale > 1.5 && hi.a < 0.5 && has(cell.flags, SCENE)) cell.flags = 0;
-    if (has(cell.flags, SCENE)) cell.colour = hi.rgb;
+    vec4 texel = canvas_texel(place);
+    Cell cell = Cell(flags_of(texel), uFill);
+#ifndef COMPOSITE_OLD
+    if (hi_canvas())
+#endif
+    {
+        vec2 last = uCanvasSize * uHiScale - 1.0;
+        texel = texelFetch(uCanvasHi, ivec2(clamp(floor(place * uHiScale), vec2(0.0), last)), 0);
+    }
+    if (hi_canvas() && texel.a < 0.5 && has(cell.flags, SCENE)) cell.flags = 0;
+    if (has(cell.flags, SCENE)) cell.colour = texel.rgb;
     return cell;
 }
 
@@ -229,7 +239,7 @@ vec3 shade(vec2 p, float eye, out bool exact) {
     if ((item || shown) && brightest(c) < 0.02) return c;
 
     if (behind) {
-        if (effect() != 0 && !pool && shadow(p, sprite_place)) colour = shaded(colour, 0.64);
+        if (effect() != 0 && !pool && shadow(p, sprite_place)) colour = plain(flat_colour(colour) * 0.64);
         colour = graded(colour);
         exact = is_mixed(colour);
         c = flat_colour(colour);
@@ -279,7 +289,7 @@ void main() {
         float eye = red_cyan ? (is_second.x ? 1.0 : -1.0) : uEye;
         bool exact;
         vec3 colour = shade(p, eye, exact);
-        if (remastered() && !exact) colour = levels(colour);
+        if (remastered() && !exact && !red_cyan) colour = levels(colour);
         vec2 part = mix(1.0 - share, share, vec2(is_second));
         vec3 weight = vec3(part.x * part.y);
         if (red_cyan) {

@@ -15,7 +15,6 @@ struct Mixed {
 Mixed plain(vec3 c) { return Mixed(c, c, 0.0); }
 bool is_mixed(Mixed m) { return m.share > 0.0 && m.a != m.b; }
 vec3 flat_colour(Mixed m) { return is_mixed(m) ? mix(m.a, m.b, m.share) : m.a; }
-Mixed shaded(Mixed m, float light) { return Mixed(m.a * light, m.b * light, m.share); }
 
 // A dither of 2 x 2.
 float coarse_threshold(vec2 cell) {

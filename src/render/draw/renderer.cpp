@@ -145,8 +145,10 @@ bool Renderer::fit(gfx::OwnedTexture* texture, bool* made) {
     const gfx::Texture* old = texture->get();
     *made = !old || old->w != place_.scene_width || old->h != place_.scene_height;
     if (!*made) return true;
+    // Post shaders need the filter. The held picture keeps hard pixels when the window changes.
+    const bool filtered = texture == &picture_;
     *texture = gfx::make_texture(device_, place_.scene_width, place_.scene_height,
-                                 gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto, true);
+                                 gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto, filtered);
     return *texture != nullptr;
 }
 

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <span>
 
+#include "base/fnv.h"
 #include "render/draw/switches.h"
 
 namespace render {
@@ -45,7 +46,7 @@ std::vector<Placed> placed_layers(const FrameInfo& frame) {
 uint64_t hash_of(std::span<const Placed> placed) {
     uint64_t hash = 0x14650FB0739D0383;
     const auto mix = [&](uint64_t low, uint64_t high) {
-        hash = (hash ^ (low | high << 32)) * 0x100000001B3;
+        hash = fnv1a(hash, low | high << 32);
     };
     for (const auto& [layer, tag] : placed) {
         mix(static_cast<uint32_t>(layer->width), static_cast<uint32_t>(layer->height));
@@ -176,8 +177,7 @@ size_t SceneryCache::take(gfx::Device* device, const FrameInfo& frame) {
     const ArtPack::Backdrop* source = frame.backdrop_b ? frame.backdrop_b : frame.backdrop;
     weather_ = {};
     if (source) weather_ = {source->param6, source->param7, source->tint1, source->tint2};
-    // 0 comes from packs that don't have the value yet; it would make everything black.
-    field_ = frame.backdrop && frame.backdrop->param8 != 0 ? frame.backdrop->param8 : 1;
+    field_ = frame.backdrop ? frame.backdrop->param8 : 1;
 
     const std::vector<Placed> placed = placed_layers(frame);
     if (placed.empty()) return 0;

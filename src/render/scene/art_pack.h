@@ -75,7 +75,7 @@ struct ArtPack {
         float param7 = 0;    // how dense the weather is, 0 to 1
         uint32_t tint1 = 0;  // the weather's two colours, 0xRRGGBB
         uint32_t tint2 = 0;
-        float param8 = 0;  // brightness of the scene in front of it
+        float param8 = 1;  // brightness of the scene in front of it; older files leave it so
         std::vector<Layer> layers;
     };
 
