@@ -79,9 +79,10 @@ TEST(Programs, KeepTheirInterface) {
     struct Case { const char* name; uint32_t vertex_block; uint32_t fragment_block; size_t textures; };
     const Case cases[] = {
         // program           vertex  fragment  textures
-        {"composite",             0,     2468,        5},
-        {"composite_plain",       0,     2468,        5},
-        {"composite_old",         0,     2468,        5},
+        {"composite",             0,     3264,        5},
+        {"composite_flat",        0,     3264,        5},
+        {"composite_plain",       0,     3264,        5},
+        {"composite_old",         0,     3264,        5},
         {"copy",                  0,       36,        1},
         {"skydist",               0,       16,        2},
         {"sprite",               16,       32,        2},

@@ -20,149 +20,177 @@ int wrap(int x, int size) {
     return rest < 0 ? rest + size : rest >= size ? rest - size : rest;
 }
 
-vec4 layer_texel(int i, int x, int row) {
-    return texelFetch(uBackdrop, ivec2(wrap(x, int(uBdLayer[i].y)), int(uBdLayer[i].x) + row), 0);
+// One layer's uniforms, read once.
+struct Layer {
+    int first_row;  // in uBackdrop
+    int width;
+    int height;
+    float top;
+    vec2 parallax;
+    int flags;
+};
+
+Layer layer_at(int i) {
+    vec4 place = uBdLayer[i];
+    vec3 move = uBdMove[i].xyz;
+    return Layer(int(place.x), int(place.y), int(place.z), place.w, move.xy, int(move.z));
+}
+
+// The number of the lowest bit that is set: the exponent of its value as a float.
+int first_of(int layers) { return max((floatBitsToInt(float(layers & -layers)) >> 23) - 127, 0); }
+
+// Transparent above and below the layer's picture.
+vec4 layer_texel(Layer layer, int x, int row) {
+    int inside = clamp(row, 0, layer.height - 1);
+    vec4 texel = texelFetch(uBackdrop, ivec2(wrap(x, layer.width), layer.first_row + inside), 0);
+    return row == inside ? texel : vec4(0.0);
 }
 
 // The row of the layer's picture that shows at `row`; outside the picture when there is none.
-int layer_row(int i, int row) {
-    int flags = int(uBdMove[i].z);
-    int height = int(uBdLayer[i].z);
-    if (has(flags, CLAMP_ROWS)) row = clamp(row, 0, height - 1);
-    if (has(flags, WRAP_ROWS)) row = wrap(row, height);
-    if (has(flags, CLAMP_BELOW)) row = min(row, height - 1);
+int layer_row(Layer layer, int row) {
+    if (has(layer.flags, CLAMP_ROWS)) row = clamp(row, 0, layer.height - 1);
+    if (has(layer.flags, WRAP_ROWS)) row = wrap(row, layer.height);
+    if (has(layer.flags, CLAMP_BELOW)) row = min(row, layer.height - 1);
     return row;
 }
 
-float vertical_parallax(int i) {
-    float way = uBdCam.y * uBdMove[i].y;
-    return has(int(uBdMove[i].z), WRAP_ROWS) ? way : clamp(way, -24.0, 24.0);
+// Where the layer's picture is at p, in its own rows. layer_sets.cpp goes by the same rule.
+float layer_y(Layer layer, vec2 p, float drift) {
+    float way = uBdCam.y * layer.parallax.y;
+    if (!has(layer.flags, WRAP_ROWS)) way = clamp(way, -24.0, 24.0);
+    float y = p.y - layer.top - way - drift;
+    if (has(layer.flags, AT_WATER) && uWaterY < 4096.0) y -= max(0.0, uWaterY + 56.0 - layer.top);
+    return y;
 }
 
 // A layer of dithered rows stands for their two colours, drawn on the screen's own grid: dots that
 // moved with the layer would flicker.
 int grid_column(vec2 p, int row) {
-    vec2 cell = floor(p + NUDGE);
-    return int(mod(cell.x + cell.y + float(row), 2.0));
+    ivec2 cell = ivec2(floor(p + NUDGE));
+    return (cell.x + cell.y + row) & 1;
 }
 
-// Water shows the still layer behind it, of the same side of a pair.
-vec3 water_colour(vec2 p, float tag, vec3 fallback) {
-    for (int i = 0; i < uBdN; i++) {
-        int flags = int(uBdMove[i].z);
-        bool same_side = uBdMove[i].w == 0.0 || uBdMove[i].w == tag;
-        if (!same_side || !has(flags, CLAMP_ROWS)) continue;
-        float way = clamp(uBdCam.y * uBdMove[i].y, -24.0, 24.0);
-        int row = clamp(int(floor(p.y - uBdLayer[i].w - way + NUDGE)), 0, int(uBdLayer[i].z) - 1);
-        int column = has(flags, DITHERED_SEA) ? grid_column(p, row)
-                                              : int(floor(p.x + uBdCam.x * uBdMove[i].x + NUDGE));
-        return layer_texel(i, column, row).rgb;
-    }
-    return fallback;
+// What water shows: the first of these layers, which stand behind everything. Alpha 0 without any.
+vec4 water_colour(vec2 p, int skies) {
+    Layer sky = layer_at(first_of(skies));
+    float way = clamp(uBdCam.y * sky.parallax.y, -24.0, 24.0);
+    int row = clamp(int(floor(p.y - sky.top - way + NUDGE)), 0, sky.height - 1);
+    int column = has(sky.flags, DITHERED_SEA) ? grid_column(p, row)
+                                              : int(floor(p.x + uBdCam.x * sky.parallax.x + NUDGE));
+    return vec4(layer_texel(sky, column, row).rgb, skies != 0);
 }
 
 // A zig-zag four pixels wide that repeats every eight rows.
-bool on_bolt(int i, int x, int row) {
-    int across = wrap(x - int(uBolt.x), int(uBdLayer[i].y));
+bool on_bolt(Layer layer, int x, int row) {
+    int across = wrap(x - int(uBolt.x), layer.width);
     int down = row - int(uBolt.y);
     if (across >= 4 || down < 0 || float(down) >= uBolt.z) return false;
-    int part = down % 8;
-    if (part < 6) return across == 3 - part / 2;
+    int part = down & 7;
+    if (part < 6) return across == 3 - (part >> 1);
     return part == 6 ? across == 1 || across == 2 : across >= 2;
 }
+
+// What the layers so far have made of a pixel.
+struct Painted {
+    Mixed colour;
+    // Clouds leave out what repeats the dither of a still sky, as long as that sky is what is seen.
+    bool on_sky;
+    vec3 sky_even;
+    vec3 sky_odd;
+};
 
 // The share stays: it tells that an edge has run through the pixel.
 Mixed covered(Mixed c, vec3 colour) { return Mixed(colour, colour, c.share); }
 
+bool shows(vec4 texel, Layer layer, Painted so_far) {
+    bool holes = has(layer.flags, SKY_HOLES) && so_far.on_sky && so_far.sky_even != so_far.sky_odd;
+    return texel.a > 0.5 && !(holes && (texel.rgb == so_far.sky_even || texel.rgb == so_far.sky_odd));
+}
+
+void paint_layer(int i, vec2 p, vec4 water, inout Painted so_far) {
+    Layer layer = layer_at(i);
+    vec4 drift = uBdDrift[i];
+    int flags = layer.flags;
+    if (p.y < uBdVertical && has(flags, HIDDEN_ABOVE)) return;
+
+    float y = layer_y(layer, p, drift.y);
+    int row = layer_row(layer, int(floor(y + NUDGE)));
+    bool inside = row >= 0 && row < layer.height;
+    bool bolt = i == int(uBolt.w);
+#ifndef COMPOSITE_OLD
+    if (!inside && !bolt) return;
+    float swaying_row = floor(y + NUDGE);
+#else
+    float swaying_row = float(row);
+#endif
+    float sway = has(flags, SWAY) ? wave_of_row(swaying_row) : 0.0;
+    float x = p.x + uBdCam.x * layer.parallax.x - drift.x + sway;
+    int column = int(floor(x + NUDGE));
+    if (bolt && on_bolt(layer, column, row)) {
+        so_far.colour = covered(so_far.colour, vec3(1.0, 1.0, 0.0));
+        so_far.on_sky = false;
+        return;
+    }
+    if (!inside) return;
+
+    // A layer that moves may have an edge in the target pixel: then both texels are taken, by their
+    // shares. A still sky needs its next texel, the other colour of its dither.
+    bool covers = !has(flags, SHADE) && !has(flags, WATER);
+    bool held = has(flags, DITHERED_SEA) && layer_texel(layer, 0, row) != layer_texel(layer, 1, row);
+    ivec2 first = ivec2(held ? grid_column(p, row) : column, row);
+    ivec2 second = ivec2(first.x + 1, row);
+    float share = 0.0;
+    if (uPhase.w > 0.5 && covers && !held) {
+        // An edge that only touches the pixel isn't in it, however a GPU rounds.
+        vec2 to = vec2(x, y) + half_pixel;
+        vec2 edge = floor(to - NUDGE);
+        bvec2 straddles = lessThan(vec2(x, y) - half_pixel + NUDGE, edge);
+        vec2 shares = (to - edge) / max(2.0 * half_pixel, vec2(0.000001));
+        if (straddles.x && drift.z > 0.5) {
+            second.x = int(edge.x);
+            first.x = second.x - 1;
+            share = shares.x;
+        } else if (straddles.y && drift.w > 0.5 && !has(flags, SWAY)) {
+            first.y = layer_row(layer, int(edge.y) - 1);
+            second = ivec2(first.x, layer_row(layer, int(edge.y)));
+            share = shares.y;
+        }
+    }
+    vec4 a = layer_texel(layer, first.x, first.y);
+    vec4 b = layer_texel(layer, second.x, second.y);
+    bool see_a = shows(a, layer, so_far);
+    bool see_b = shows(b, layer, so_far);
+
+    Mixed c = so_far.colour;
+    if (share > 0.0) {
+        vec3 behind = flat_colour(c);
+        so_far.colour = Mixed(see_a ? a.rgb : behind, see_b ? b.rgb : behind, share);
+        so_far.on_sky = so_far.on_sky && !see_a && !see_b;
+        return;
+    }
+    if (!see_a) return;
+    if (has(flags, SHADE) && !has(flags, WATER)) {
+        float light = 0.4 + 0.3 * dot(a.rgb, vec3(0.5, 0.4, 0.1)) / 0.6;
+        c = Mixed(levels(c.a * light), levels(c.b * light), c.share);
+    } else {
+        c = covered(c, has(flags, WATER) && water.a > 0.5 ? water.rgb : a.rgb);
+    }
+    bool still_sky = covers && has(flags, CLAMP_ROWS) && layer.parallax == vec2(0.0) && drift.z < 0.5;
+    so_far = Painted(c, still_sky && c.share == 0.0, a.rgb, b.rgb);
+}
+
 // The backdrop at p over the colour `under`. `other` and `wet` choose the side of a pair.
 Mixed backdrop(vec2 p, vec3 under, bool other, bool wet) {
-    Mixed c = plain(under);
-    // Clouds leave out what repeats the dither of a still sky, as long as that sky is what is seen.
-    bool on_sky = false;
-    vec3 sky_even = vec3(0.0);
-    vec3 sky_odd = vec3(0.0);
-    for (int i = 0; i < uBdN; i++) {
-        int flags = int(uBdMove[i].z);
-        int tag = int(uBdMove[i].w);
-        int height = int(uBdLayer[i].z);
-        if (p.y < uBdVertical && has(flags, HIDDEN_ABOVE)) continue;
-        if (tag == (wet ? 1 : 2) || tag == (other ? 3 : 4)) continue;
-
-        float y = p.y - uBdLayer[i].w - vertical_parallax(i) - uBdDrift[i].y;
-        if (has(flags, AT_WATER) && uWaterY < 4096.0) {
-            y -= max(0.0, uWaterY + 56.0 - uBdLayer[i].w);
-        }
-        int row = layer_row(i, int(floor(y + NUDGE)));
-        bool inside = row >= 0 && row < height;
-        bool bolt = i == int(uBolt.w);
-#ifndef COMPOSITE_OLD
-        if (!inside && !bolt) continue;
-        float swaying_row = floor(y + NUDGE);
-#else
-        float swaying_row = float(row);
-#endif
-        float sway = has(flags, SWAY) ? wave_of_row(swaying_row) : 0.0;
-        float x = p.x + uBdCam.x * uBdMove[i].x - uBdDrift[i].x + sway;
-        int column = int(floor(x + NUDGE));
-        if (bolt && on_bolt(i, column, row)) {
-            c = covered(c, vec3(1.0, 1.0, 0.0));
-            on_sky = false;
-            continue;
-        }
-        if (!inside) continue;
-
-        // A layer that moves may have an edge in the target pixel: then both texels are taken, by
-        // their shares. A still sky needs its next texel, the other colour of its dither.
-        bool held = has(flags, DITHERED_SEA) && layer_texel(i, 0, row) != layer_texel(i, 1, row);
-        bool still_sky = has(flags, CLAMP_ROWS) && uBdMove[i].xy == vec2(0.0) &&
-                         uBdDrift[i].z < 0.5 && !has(flags, SHADE) && !has(flags, WATER);
-        ivec2 first = ivec2(held ? grid_column(p, row) : column, row);
-        ivec2 second = ivec2(first.x + 1, row);
-        float share = 0.0;
-        if (uPhase.w > 0.5 && !held && !has(flags, SHADE) && !has(flags, WATER)) {
-            // An edge that only touches the pixel isn't in it, however a GPU rounds.
-            vec2 to = vec2(x, y) + half_pixel;
-            vec2 edge = floor(to - NUDGE);
-            bvec2 straddles = lessThan(vec2(x, y) - half_pixel + NUDGE, edge);
-            vec2 shares = (to - edge) / max(2.0 * half_pixel, vec2(0.000001));
-            if (straddles.x && uBdDrift[i].z > 0.5) {
-                second.x = int(edge.x);
-                first.x = second.x - 1;
-                share = shares.x;
-            } else if (straddles.y && uBdDrift[i].w > 0.5 && !has(flags, SWAY)) {
-                first.y = layer_row(i, int(edge.y) - 1);
-                second = ivec2(first.x, layer_row(i, int(edge.y)));
-                share = shares.y;
-            }
-        }
-        vec4 a = layer_texel(i, first.x, clamp(first.y, 0, height - 1));
-        vec4 b = layer_texel(i, second.x, clamp(second.y, 0, height - 1));
-        bool holes = has(flags, SKY_HOLES) && on_sky && sky_even != sky_odd;
-        bool see_a = a.a > 0.5 && first.y >= 0 && first.y < height &&
-                     !(holes && (a.rgb == sky_even || a.rgb == sky_odd));
-        bool see_b = b.a > 0.5 && second.y >= 0 && second.y < height &&
-                     !(holes && (b.rgb == sky_even || b.rgb == sky_odd));
-
-        if (share > 0.0) {
-            vec3 behind = flat_colour(c);
-            c = Mixed(see_a ? a.rgb : behind, see_b ? b.rgb : behind, share);
-            on_sky = on_sky && !see_a && !see_b;
-            continue;
-        }
-        if (!see_a) continue;
-        if (has(flags, WATER)) {
-            c = covered(c, water_colour(p, uBdMove[i].w, a.rgb));
-        } else if (has(flags, SHADE)) {
-            float light = 0.4 + 0.3 * dot(a.rgb, vec3(0.5, 0.4, 0.1)) / 0.6;
-            c = Mixed(levels(c.a * light), levels(c.b * light), c.share);
-        } else {
-            c = covered(c, a.rgb);
-        }
-        on_sky = still_sky && c.share == 0.0;
-        sky_even = a.rgb;
-        sky_odd = b.rgb;
-    }
-    return c;
+    int side = (wet ? uSideLayers.y : uSideLayers.x) & (other ? uSideLayers.w : uSideLayers.z);
+    vec4 water = water_colour(p, side & uSkyLayers);
+    int line = clamp(int(p.y - uView.y), 0, 191);
+    int layers = side & uRowLayers[line >> 2][line & 3];
+    Painted so_far = Painted(plain(under), false, vec3(0.0), vec3(0.0));
+    do {
+        if (layers != 0) paint_layer(first_of(layers), p, water, so_far);
+        layers &= layers - 1;
+    } while (layers != 0);
+    return so_far.colour;
 }
 
 // Whether the fill colour shows here instead of the backdrop, near a bright sky on the canvas.

@@ -54,12 +54,20 @@ layout(set = 3, binding = 0, std140) uniform FragUniforms {
     vec4 uLightStep[2];  // levels of red, green and blue for each ring; rings
     vec4 uLightTile[2];  // share that reaches the scene
     float uVignette;
+    int uSkyLayers;        // a bit for each layer with CLAMP_ROWS
+    ivec4 uRowLayers[48];  // for each line of the view: a bit for each layer that may reach it
+    ivec4 uSideLayers;     // a bit for each layer that shows where it is: dry, wet, not OTHER, OTHER
 };
 layout(location = 0) in vec2 vUV;
 layout(location = 0) out vec4 oColour;
 
-// Frames in the console's own colours, without backdrops and 3-D, need little of what stands here. The
-// compiler then leaves the rest out, which makes a large difference for software renderers.
+// Most frames need only a part of what stands here. In their programs the compiler leaves the rest out,
+// which makes a large difference for software renderers.
+#ifdef COMPOSITE_FLAT
+const bool FLAT = true;
+#else
+const bool FLAT = false;
+#endif
 #ifdef COMPOSITE_PLAIN
 const bool RICH = false;
 #else
@@ -67,8 +75,7 @@ const bool RICH = true;
 #endif
 
 bool remastered() { return RICH && uMegaDrive > 0.5; }
-bool hi_canvas() { return uHiScale > 1.5; }
-int effect() { return RICH ? uFx : 0; }
+bool hi_canvas() { return !FLAT && uHiScale > 1.5; }
 
 // Flags of a canvas cell. SCENE with MIX_A and MIX_B but not OPEN is an item, drawn like a sprite.
 const int SCENE = 128;  // without it the backdrop shows
@@ -95,15 +102,20 @@ const float NUDGE = 1.0 / 1024.0;
 vec2 sample_shift = vec2(0.0);
 // Half the size of a target pixel.
 vec2 half_pixel;
+// The last step of the target pixel's own row.
+float own_step;
 
 float row_step(vec2 p) {
     int row = clamp(int(floor(p.y + uOrigin.y)), 0, 223);
-    return uLineDx[row / 4][row % 4];
+    return uLineDx[row >> 2][row & 3];
 }
 
-vec2 canvas_place(vec2 p) {
-    return p + vec2(row_step(p), uDy) * uLag + uOrigin + sample_shift + NUDGE;
+vec2 canvas_place(vec2 p, float row_step) {
+    return p + vec2(row_step, uDy) * uLag + uOrigin + sample_shift + NUDGE;
 }
+
+// For a place in the target pixel's own row.
+vec2 canvas_place(vec2 p) { return canvas_place(p, own_step); }
 
 // What stands at a place of the canvas. `colour` comes from the finer canvas when there is one; a
 // hole in that makes the cell an empty one.
@@ -121,8 +133,7 @@ vec4 canvas_texel(vec2 place) {
 int flags_of(vec4 texel) { return int(texel.a * 255.0 + 0.5); }
 int flags_at(vec2 p) { return flags_of(canvas_texel(canvas_place(p))); }
 
-Cell cell_at(vec2 p) {
-    vec2 place = canvas_place(p);
+Cell cell_at(vec2 place) {
     vec4 texel = canvas_texel(place);
     Cell cell = Cell(flags_of(texel), uFill);
 #ifndef COMPOSITE_OLD
@@ -147,8 +158,8 @@ float depth(int flags) {
 bool sprite_near(vec2 p) {
     ivec2 cell = ivec2(floor((p - uView.xy) / 16.0));
     if (cell != clamp(cell, ivec2(0), ivec2(42, 11))) return false;
-    int word = cell.y * 3 + cell.x / 16;
-    return (int(uSprCells[word / 4][word % 4]) >> (cell.x % 16) & 1) != 0;
+    int word = cell.y * 3 + (cell.x >> 4);
+    return (int(uSprCells[word >> 2][word & 3]) >> (cell.x & 15) & 1) != 0;
 }
 
 vec4 sprite_at(vec2 p) { return textureLod(uSprites, (p + NUDGE - uView.xy) / uView.zw, 0.0); }
@@ -159,7 +170,7 @@ vec4 sprite_at(vec2 p) { return textureLod(uSprites, (p + NUDGE - uView.xy) / uV
 
 // Solid parts of the scene cast shadows: neither the backdrop's cells nor water do.
 bool casts(vec2 p) {
-    int flags = cell_at(p).flags;
+    int flags = cell_at(canvas_place(p, row_step(p))).flags;
     bool see_through = has(flags, MIX_A) && !has(flags, MIX_B);
     return has(flags, SCENE) && !has(flags, OPEN) && !has(flags, POOL) && !see_through;
 }
@@ -168,29 +179,30 @@ bool casts(vec2 p) {
 // a sprite that stands just above a floor.
 bool shadow(vec2 p, vec2 sprite_place) {
     bool sprites = uShadowOld > 0.5 || sprite_near(sprite_place);
+    bool aslant = false;
     bool above = false;
     bool below = false;
-    for (int i = 0; i < 3; i++) {
+    int i = 0;
+    do {
         vec2 way = i == 0 ? vec2(3.0 * uStrength) : vec2(0.0, float(i));
         bool scene = casts(i == 0 ? p - way : p + way);
         bool sprite = sprites && sprite_at(sprite_place - way).a >= 0.5;
-        if (i == 0 && (scene || sprite)) return true;
-        if (!sprites) return false;
+        if (i == 0) aslant = scene || sprite;
         above = above || sprite;
         below = below || scene;
-    }
-    return above && below;
+    } while (++i < (sprites && !aslant ? 3 : 1));
+    return aslant || (above && below);
 }
 
 // The colour at p for one eye. *exact: it has its final colour already.
 vec3 shade(vec2 p, float eye, out bool exact) {
     exact = false;
     float wave = RICH && p.y >= uWaterY + 8.0 ? wave_of_row(floor(p.y)) : 0.0;
-    float shift = 2.5 * uStrength * eye;
+    float shift = FLAT ? 0.0 : 2.5 * uStrength * eye;
 
     vec2 place = p;
     int flags = flags_at(p);
-    if (RICH && eye != 0.0) {
+    if (!FLAT && eye != 0.0) {
         vec2 seen = p - vec2(shift * depth(flags), 0.0);
         int there = flags_at(seen);
         if (depth(there) == depth(flags)) {
@@ -203,7 +215,7 @@ vec3 shade(vec2 p, float eye, out bool exact) {
         int there = flags_at(waved);
         if (has(there, POOL) || has(there, OPEN)) place = waved;
     }
-    Cell cell = cell_at(place);
+    Cell cell = cell_at(canvas_place(place));
     flags = cell.flags;
 
     bool scene = has(flags, SCENE);
@@ -239,7 +251,7 @@ vec3 shade(vec2 p, float eye, out bool exact) {
     if ((item || shown) && brightest(c) < 0.02) return c;
 
     if (behind) {
-        if (effect() != 0 && !pool && shadow(p, sprite_place)) colour = plain(flat_colour(colour) * 0.64);
+        if (uFx != 0 && !pool && shadow(p, sprite_place)) colour = plain(flat_colour(colour) * 0.64);
         colour = graded(colour);
         exact = is_mixed(colour);
         c = flat_colour(colour);
@@ -255,7 +267,8 @@ vec3 shade(vec2 p, float eye, out bool exact) {
 void main() {
     vec2 p = uView.xy + vUV * uView.zw;
     half_pixel = 0.5 * vec2(uPhase.y, abs(dFdy(p.y)));
-    bool red_cyan = effect() == 2;
+    own_step = row_step(p);
+    bool red_cyan = !FLAT && uFx == 2;
 
     // Where the canvas moves, a target pixel may cover two different cells across, down or both. The
     // samples lie in the middle of each part.
@@ -267,24 +280,27 @@ void main() {
     vec2 second = (edge + to) * 0.5 - at;
     vec2 share = vec2(0.0);  // of the second part; 0: there is only one
     bool cover = uPhase.z > 0.5 && uPhase.y > 0.0 && !red_cyan;
-    bool across = cover && row_step(p) != 0.0;
+    bool across = cover && own_step != 0.0;
     bool down = cover && uDy != 0.0;
-    for (int i = across ? 0 : 1; i < (down ? 2 : 1); i++) {
-        vec2 direction = i == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
-        if (dot(direction, from) >= dot(direction, edge)) continue;
+    across = across && from.x < edge.x;
+    down = down && from.y < edge.y;
+    while (across || down) {
+        vec2 direction = across ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
         sample_shift = direction * first;
-        Cell a = cell_at(p);
+        Cell a = cell_at(canvas_place(p));
         sample_shift = direction * second;
-        if (a != cell_at(p)) share += direction * max(to - edge, 0.0) / (2.0 * half_pixel);
+        Cell b = cell_at(canvas_place(p));
+        if (a != b) share += direction * max(to - edge, 0.0) / (2.0 * half_pixel);
+        if (!across || !down) break;
+        across = false;
     }
 
-    // Loops run as often as needed and no more, which software renderers can't do with branches:
-    // they run both sides.
     int columns = share.x > 0.0 || red_cyan ? 2 : 1;
     int samples = share.y > 0.0 ? 2 * columns : columns;
     vec3 sum = vec3(0.0);
-    for (int i = 0; i < samples; i++) {
-        bvec2 is_second = bvec2(i % columns == 1, i / columns == 1);
+    int i = 0;
+    do {
+        bvec2 is_second = bvec2(columns == 2 && (i & 1) == 1, i >= columns);
         sample_shift = mix(first, second, vec2(is_second)) * vec2(greaterThan(share, vec2(0.0)));
         float eye = red_cyan ? (is_second.x ? 1.0 : -1.0) : uEye;
         bool exact;
@@ -297,6 +313,6 @@ void main() {
             weight = is_second.x ? vec3(0.0, 1.0, 1.0) : vec3(1.0, 0.0, 0.0);
         }
         sum += weight * colour;
-    }
+    } while (++i < samples);
     oColour = vec4(sum, 1.0);
 }

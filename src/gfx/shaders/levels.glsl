@@ -24,14 +24,16 @@ vec3 levels(vec3 colour) {
 
 // The colour of three levels, 0 to 7 each.
 vec3 level_colour(vec3 index) {
-    const float level[8] = float[8](0.0, 52.0, 87.0, 116.0, 144.0, 172.0, 206.0, 255.0);
-    return vec3(level[int(index.r)], level[int(index.g)], level[int(index.b)]) / 255.0;
+    return (52.0 * step(1.0, index) + 35.0 * step(2.0, index) + 29.0 * step(3.0, index) +
+            28.0 * step(4.0, index) + 28.0 * step(5.0, index) + 34.0 * step(6.0, index) +
+            49.0 * step(7.0, index)) / 255.0;
 }
 
-// The threshold of a cell of the 4 x 4 ordered dither, between 0 and 1.
+// The threshold of a cell of the 4 x 4 ordered dither, between 0 and 1. Row by row, the order is
+// 0 8 2 10, 12 4 14 6, 3 11 1 9, 15 7 13 5.
 float dither_threshold(vec2 cell) {
-    const float order[16] = float[16](0.0, 8.0, 2.0, 10.0, 12.0, 4.0, 14.0, 6.0, 3.0, 11.0, 1.0,
-                                      9.0, 15.0, 7.0, 13.0, 5.0);
-    ivec2 q = ivec2(mod(floor(cell), 4.0));
-    return (order[q.y * 4 + q.x] + 0.5) / 16.0;
+    ivec2 q = ivec2(floor(cell));
+    int across = q.x ^ q.y;
+    int order = (across & 1) * 8 + (q.y & 1) * 4 + (across & 2) + (q.y & 2) / 2;
+    return (float(order) + 0.5) / 16.0;
 }

@@ -43,12 +43,13 @@ vec3 covered_texels(vec2 size) {
 
     // A loop, since software renderers run both sides of a branch.
     vec3 sum = vec3(0.0);
-    for (int i = 0; i < taps; i++) {
+    int i = 0;
+    do {
         vec2 tap = vec2(i % 2 == 0 ? place[0].x : place[1].x, i < 2 ? place[0].y : place[1].y);
         float share = (i % 2 == 0 ? weight[0].x : weight[1].x) *
                       (i < 2 ? weight[0].y : weight[1].y);
         sum += share * textureLod(Texture, tap / size, 0.0).rgb;
-    }
+    } while (++i < taps);
     return sum;
 }
 

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <numbers>
 
+#include "render/draw/layer_sets.h"
 #include "render/draw/motion_log.h"
 #include "render/draw/switches.h"
 
@@ -74,6 +75,8 @@ bool Scene::init(gfx::Device* device, const ScreenQuad* quad, PassTimer* timer,
     const char* scene = switches().composite_old ? "composite_old" : "composite";
     composite_ = gfx::make_pipeline(device, ScreenQuad::pipeline(scene), error);
     if (!composite_) return false;
+    flat_composite_ = gfx::make_pipeline(device, ScreenQuad::pipeline("composite_flat"), error);
+    if (!flat_composite_) return false;
     plain_composite_ = gfx::make_pipeline(device, ScreenQuad::pipeline("composite_plain"), error);
     if (!plain_composite_) return false;
     skydist_ = gfx::make_pipeline(device, ScreenQuad::pipeline("skydist"), error);
@@ -224,14 +227,19 @@ void Scene::draw_sky() {
     timer_->end(device_, Pass::kSky, kCanvasWidth * kCanvasHeight);
 }
 
+gfx::Pipeline* Scene::shortest_composite(const View& view) const {
+    const bool flat = view.effect <= View::kDropShadows && scale_ == 1;
+    if (!flat || switches().composite_old) return composite_.get();
+    const bool plain = !frame_.pack_on && !scenery_.current().texture;
+    return plain ? plain_composite_.get() : flat_composite_.get();
+}
+
 void Scene::draw_composite(gfx::Texture* to, const View& view, const Look& look,
                            const Placement& place) {
     const gfx::Texture* backdrops = scenery_.current().texture.get();
     timer_->begin(device_);
     device_->begin_pass(to, nullptr, kBlack, false);
-    const bool plain =
-        !frame_.pack_on && !backdrops && view.effect == View::kFlat && !switches().composite_old;
-    device_->use_pipeline(plain ? plain_composite_.get() : composite_.get());
+    device_->use_pipeline(shortest_composite(view));
     device_->set_texture("uCanvas", canvas_.texture());
     device_->set_texture("uCanvasHi", scale_ == 2 ? hi_canvas_.texture() : canvas_.texture());
     device_->set_texture("uSprites", figures_.get());
@@ -360,8 +368,17 @@ void Scene::set_backdrop_uniforms(const Look& look) {
         limit = none ? kOutside : frame_.gate_row * 8.0f - frame_.camera[1] + lag * moved_y;
     }
     const Weather& weather = scenery_.weather();
-    const bool art = frame_.pack_on;
+    LayerHeights heights{
+        .view_top = static_cast<float>(-frame_.shake_y),
+        .camera = camera[1],
+        .water = frame_.pack_on ? static_cast<float>(frame_.water_y) : kOutside,
+        .bolt_layer = frame_.pack_on ? frame_.bolt_layer : -1,
+    };
+    for (int i = 0; i < scenery.layers; i++) heights.drift[i] = drift[i][1];
 
+    gfx::set_uniform(device_, "uRowLayers", layers_of_lines(scenery, heights));
+    gfx::set_uniform(device_, "uSideLayers", layers_of_sides(scenery));
+    gfx::set_uniform(device_, "uSkyLayers", layers_with(scenery, ArtPack::Layer::kClampRows));
     gfx::set_uniform(device_, "uBdN", scenery.layers);
     gfx::set_uniform(device_, "uBdLayer", scenery.place);
     gfx::set_uniform(device_, "uBdMove", scenery.motion);
@@ -370,8 +387,8 @@ void Scene::set_backdrop_uniforms(const Look& look) {
     gfx::set_uniform(device_, "uBdVertical", limit);
     gfx::set_uniform(device_, "uBolt",
                      Vec4{frame_.bolt_x, frame_.bolt_y, frame_.bolt_length,
-                          art ? static_cast<float>(frame_.bolt_layer) : -1});
-    gfx::set_uniform(device_, "uWaterY", art ? static_cast<float>(frame_.water_y) : kOutside);
+                          static_cast<float>(heights.bolt_layer)});
+    gfx::set_uniform(device_, "uWaterY", heights.water);
     gfx::set_uniform(device_, "uWx", weather.kind);
     gfx::set_uniform(device_, "uWxDensity", weather.density);
     gfx::set_uniform(device_, "uWxA", rgb(weather.colour_a));

@@ -45,6 +45,7 @@ class Scene {
     void draw_raw_figures();
     void draw_figures(const Look& look);
     void draw_sky();
+    gfx::Pipeline* shortest_composite(const View& view) const;
     void draw_composite(gfx::Texture* to, const View& view, const Look& look,
                         const Placement& place);
 
@@ -57,7 +58,8 @@ class Scene {
     const ScreenQuad* quad_ = nullptr;
     PassTimer* timer_ = nullptr;
     gfx::OwnedPipeline composite_;
-    gfx::OwnedPipeline plain_composite_;  // for frames without art, backdrops and 3-D
+    gfx::OwnedPipeline flat_composite_;   // shorter: without 3-D and the canvas of double size
+    gfx::OwnedPipeline plain_composite_;  // and without art and backdrops
     gfx::OwnedPipeline skydist_;
     gfx::OwnedPipeline sprite_;
 

@@ -18,7 +18,7 @@ constexpr uint32_t kRgb = 0xFFFFFF;
 
 using Layer = ArtPack::Layer;
 
-// A layer and the side of the pair that it belongs to; the scene shader knows the tags.
+// A layer and the side of the pair that it belongs to; layer_sets.cpp knows the tags.
 struct Placed {
     const Layer* layer;
     int tag;  // 0: always drawn
@@ -45,9 +45,7 @@ std::vector<Placed> placed_layers(const FrameInfo& frame) {
 // layer are enough.
 uint64_t hash_of(std::span<const Placed> placed) {
     uint64_t hash = 0x14650FB0739D0383;
-    const auto mix = [&](uint64_t low, uint64_t high) {
-        hash = fnv1a(hash, low | high << 32);
-    };
+    const auto mix = [&](uint64_t low, uint64_t high) { hash = fnv1a(hash, low | high << 32); };
     for (const auto& [layer, tag] : placed) {
         mix(static_cast<uint32_t>(layer->width), static_cast<uint32_t>(layer->height));
         mix(static_cast<uint32_t>(layer->y), layer->flags);
@@ -202,6 +200,7 @@ size_t SceneryCache::take(gfx::Device* device, const FrameInfo& frame) {
 
 void SceneryCache::forget() {
     key_ = {};
+    entries_.clear();  // the hash of some pixels might take a new backdrop for an old one
     current_ = &kNothing;
     weather_ = {};
     field_ = 1;

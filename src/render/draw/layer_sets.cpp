@@ -1,0 +1,64 @@
+#include "render/draw/layer_sets.h"
+
+#include <algorithm>
+
+namespace render {
+
+namespace {
+
+using Layer = ArtPack::Layer;
+
+uint32_t flags_of(const Scenery& scenery, int layer) {
+    return static_cast<uint32_t>(scenery.motion[layer][2]);
+}
+
+// The screen line of the top row of a layer that doesn't wrap: layer_y() of backdrops.glsl.
+float top_of(const Scenery& scenery, int layer, const LayerHeights& heights) {
+    float top = scenery.place[layer][3];
+    if ((flags_of(scenery, layer) & Layer::kAtWater) && heights.water < 4096)
+        top = std::max(top, heights.water + 56);
+    const float parallax = std::clamp(heights.camera * scenery.motion[layer][1], -24.0f, 24.0f);
+    return top + parallax + heights.drift[layer];
+}
+
+}  // namespace
+
+std::array<LayerSet, kScreenHeight> layers_of_lines(const Scenery& scenery,
+                                                    const LayerHeights& heights) {
+    constexpr float kSlack = 0.25f;  // for the shader's own rounding
+    std::array<LayerSet, kScreenHeight> lines{};
+    for (int layer = 0; layer < scenery.layers; layer++) {
+        const uint32_t flags = flags_of(scenery, layer);
+        const bool everywhere =
+            (flags & (Layer::kClampRows | Layer::kWrapRows)) || layer == heights.bolt_layer;
+        const float top = top_of(scenery, layer, heights) - heights.view_top;
+        const float bottom = top + scenery.place[layer][2];
+        for (int line = 0; line < kScreenHeight; line++) {
+            const bool above = line + 1 + kSlack < top;
+            const bool below = line - kSlack > bottom && !(flags & Layer::kClampBelow);
+            if (everywhere || !(above || below)) lines[line] |= 1 << layer;
+        }
+    }
+    return lines;
+}
+
+std::array<LayerSet, 4> layers_of_sides(const Scenery& scenery) {
+    constexpr int kHiddenTag[4] = {2, 1, 4, 3};  // each side hides its pair's other backdrop
+    std::array<LayerSet, 4> sides{};
+    for (int layer = 0; layer < scenery.layers; layer++) {
+        for (int side = 0; side < 4; side++) {
+            if (scenery.motion[layer][3] != kHiddenTag[side]) sides[side] |= 1 << layer;
+        }
+    }
+    return sides;
+}
+
+LayerSet layers_with(const Scenery& scenery, uint32_t flag) {
+    LayerSet set = 0;
+    for (int layer = 0; layer < scenery.layers; layer++) {
+        if (flags_of(scenery, layer) & flag) set |= 1 << layer;
+    }
+    return set;
+}
+
+}  // namespace render
