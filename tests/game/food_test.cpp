@@ -73,6 +73,23 @@ TEST(Food, IsFoundInAROM) {
     EXPECT_FALSE(food::read_set({1, 2, 3}, none));
 }
 
+// Each place that looks like the unpacking code costs a try at unpacking, and a file may have
+// thousands of them.
+TEST(Food, SearchGivesUpAfterAFewFalsePlaces) {
+    const auto with_false_places = [](size_t count) {
+        constexpr size_t kCode = 0x0200, kCodeSize = 12;
+        std::vector<uint8_t> rom = rom_with_food(1);
+        const std::vector<uint8_t> code(&rom[kCode], &rom[kCode + kCodeSize]);
+        for (size_t i = 0; i <= count; i++) {
+            std::ranges::copy(code, &rom[kCode + i * kCodeSize]);
+            if (i < count) rom[kCode + i * kCodeSize + 1] = 0x0F;  // a bank that isn't there
+        }
+        return rom;
+    };
+    EXPECT_EQ(set_of(with_false_places(3)).extra.size(), food::kExtraSize);
+    EXPECT_TRUE(set_of(with_false_places(2000)).extra.empty());
+}
+
 TEST(Food, OfTheOtherKindIsDrawn) {
     const food::Set rice = set_of(rom_with_food(1));
     const food::Set drawn = food::drawn_hamburger(rice);

@@ -93,6 +93,26 @@ TEST(Rewind, ShowsEveryFrameAgainAndGoesOnFromThere) {
     EXPECT_EQ(game->built->hud_record.arena.rewind, 0);
 }
 
+TEST(Rewind, PlaysTheSkippedSoundBackwards) {
+    const auto game = game_in_level();
+    for (int frame = 0; frame < 30; frame++) play_frame(*game, frame);
+    const std::vector<int16_t> heard = game->machine.audio;
+    ASSERT_GT(std::ranges::max(heard), 100);
+    std::vector<int16_t> backwards(heard.rbegin(), heard.rend());  // both sides are the same
+    for (int16_t& sample : backwards) sample = static_cast<int16_t>(sample * 7 / 8);
+    game->machine.audio.clear();
+    ASSERT_TRUE(game->rewind_step(1));
+    EXPECT_TRUE(game->machine.audio == backwards);
+
+    // Two frames in the time of one: the newer first, and left stays left.
+    auto entry = game->rewind_history.rbegin();
+    entry[0].sound = {800, -80, 1600, -160, 2400, -240, 3200, -320};
+    entry[1].sound = {0, 8, 160, 24};
+    game->machine.audio = {1, 2};  // not played yet
+    ASSERT_TRUE(game->rewind_step(2));
+    EXPECT_EQ(game->machine.audio, (std::vector<int16_t>{1, 2, 2450, -245, 1050, -105, 70, 14}));
+}
+
 TEST(Rewind, KeepsTwentySecondsWithinItsMemory) {
     const auto game = game_in_level();
     for (int frame = 0; frame < 1300; frame++) play_frame(*game, frame);

@@ -70,6 +70,27 @@ TEST(SavedState, GoesOnExactlyAsBefore) {
     EXPECT_TRUE(play(*elsewhere, 100, 120) == first_time) << "in a program started anew";
 }
 
+TEST(SavedState, LeavesNothingOfTheMomentBeforeTheLoad) {
+    const auto game = game_in_level();
+    game->set_fm(true);
+    play(*game, 0, 50);
+    const auto saved = state_of(*game);
+    ASSERT_TRUE(game->restore(saved, nullptr));
+    const auto first_time = play(*game, 50, 40);
+
+    game->continue_state = 1;
+    game->continue_feed = 5;
+    game->timer_state = 2;  // as after the ending
+    game->ending_reached = true;
+    ASSERT_TRUE(game->restore(saved, nullptr));
+    EXPECT_TRUE(game->rewind_history.empty());
+    EXPECT_EQ(game->continue_state, 0);
+    EXPECT_EQ(game->continue_feed, 0);
+    const uint64_t time = game->timer_frames;
+    EXPECT_TRUE(play(*game, 50, 40) == first_time) << "FM notes from before still sound";
+    EXPECT_EQ(game->timer_frames, time + 40);
+}
+
 TEST(SavedState, IsRefusedWithoutChangingTheGame) {
     const TempFolder folder;
     const auto game = new_game();

@@ -13,6 +13,7 @@
 #include "base/bytes.h"
 #include "cartridge/places.h"
 #include "game/game.h"
+#include "game_data/ram.h"
 #include "support/cartridge.h"
 #include "support/cartridge_walker.h"
 #include "translated/block_runtime.h"
@@ -346,6 +347,61 @@ TEST(SpawnPatch, ReadsTheListsAsTheLoaderDoes) {
         EXPECT_EQ(stats.after_special, c.after_special);
         EXPECT_EQ(stats.octopus_screens, c.left_to_game);
         EXPECT_EQ(stats.missing, 0u);
+    }
+}
+
+// The game stands in its first screen, with the second one's list in reach, when a case changes it.
+TEST(SpawnPatch, LeavesToTheGameWhatItCannotLoadEarly) {
+    const std::vector<uint8_t> group = {2, 0x3E, 0x90, 0x10, 0, 0x20, 0x40, 0x18, 0};
+    std::vector<uint8_t> octopus = {0x82, 0};
+    octopus.insert(octopus.end(), group.begin(), group.end());
+    struct Case {
+        const char* name;
+        const std::vector<uint8_t>& list;
+        int free_slots;
+        bool last_screen;
+        uint64_t loads, octopus_screens, waited_for_slots;
+    };
+    const Case cases[] = {
+        {"just enough slots", group, 2, false, 1, 0, 0},
+        {"too few slots", group, 1, false, 0, 0, 1},
+        {"the octopus's arms", octopus, 2, false, 0, 1, 0},
+        {"no screen follows", group, 2, true, 0, 0, 0},
+    };
+    constexpr int kFrames = 1000, kNearBoundary = 128;
+    const Recording without = record(4, kFrames);
+    const auto game = new_game();
+    const auto in_reach = [&] {
+        const int to_go = byte(*game, ram::scroll_x.first + 1);
+        return game->machine.frames > kPlaying && to_go > 0 && to_go < kNearBoundary;
+    };
+    while (!in_reach()) without.play_frame(*game);
+    std::vector<uint8_t> saved;
+    game->snapshot(saved);
+
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        with_lists(4, {{2, c.list}})(game->machine.rom);
+        ASSERT_TRUE(game->restore(saved, nullptr));
+        engine::patch_state = {};
+        choose_picture(true);
+        for (int slot = 0; slot < engine::kEnemySlots; slot++) {
+            uint8_t* enemy = &game->machine.ram[0x3C0 + 32 * slot];
+            std::fill_n(enemy, 32, 0);
+            if (slot < c.free_slots) continue;
+            enemy[0] = 0x3E;
+            enemy[0x0C] = 0xF0;
+            enemy[0x0E] = 0x20;
+        }
+        if (c.last_screen)
+            game::ram::at(game->machine, game::ram::kLastColumn) =
+                byte(*game, ram::screen_column.first) + 1;
+        for (int frame = 0; frame < 3; frame++) without.play_frame(*game);
+
+        const engine::SpawnStats& stats = engine::patch_state.spawn.stats;
+        EXPECT_EQ(stats.loads, c.loads);
+        EXPECT_EQ(stats.octopus_screens, c.octopus_screens);
+        EXPECT_EQ(stats.waited_for_slots, c.waited_for_slots);
     }
 }
 

@@ -147,6 +147,16 @@ TEST_P(RendererTest, TransitionsCoverTheShareTheyAreGiven) {
 }
 
 // With an odd number of columns the middle of the console's picture lies between two of them.
+TEST_P(RendererTest, TheHeldPictureKeepsHardPixelsInALargerWindow) {
+    for (int x = 0; x < 256; x += 2) paint(*frame_, {x, 0, 1, 192}, kSceneCell);
+    renderer_.set_frame(*frame_, nullptr);
+    draw({.hold = 1});
+    resize(256 * 3, 192 * 3);
+    const Picture held = draw({.dissolve = 0});
+    EXPECT_EQ(share_of(held, kDrawnRed), 0.5);
+    EXPECT_EQ(share_of(held, kDrawnBlack), 0.5);
+}
+
 TEST_P(RendererTest, AWipeKeepsTheConsolePictureWhereItIs) {
     std::vector<uint32_t> console(256 * 192);
     for (size_t i = 0; i < console.size(); i++) console[i] = i % 2 ? kBlue : 0xFFFF0000;

@@ -6,15 +6,12 @@
 #include <memory>
 #include <random>
 
-#include "support/gpu.h"
+#include "render/draw/drawn_scene.h"
 #include "support/hand_made.h"
 
 namespace {
 
 using render::Frame;
-using render::kScreenHeight;
-
-constexpr int kLevels[8] = {0, 52, 87, 116, 144, 172, 206, 255};
 
 uint32_t nearest_level(int channel) {
     const auto distance = [&](int level) { return std::abs(level - channel); };
@@ -26,32 +23,7 @@ uint32_t to_levels(uint32_t colour) {
            nearest_level(colour & 0xFF);
 }
 
-class SceneTest : public GpuTest {
-  protected:
-    void SetUp() override {
-        GpuTest::SetUp();
-        if (HasFatalFailure()) return;
-        quad_.make(&device());
-        std::string error;
-        ASSERT_TRUE(scene_.init(&device(), &quad_, &timer_, &error)) << error;
-    }
-
-    Picture draw(const Frame& frame, const render::View& view, int scale = 1) {
-        const int columns = std::lround(view.aspect * kScreenHeight);
-        const auto place =
-            render::place_picture(columns * scale, kScreenHeight * scale, view, frame.scale == 2);
-        const auto target = gfx::make_texture(&device(), place.scene_width, place.scene_height,
-                                              gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto);
-        scene_.take(frame);
-        EXPECT_TRUE(scene_.draw(target.get(), view, place));
-        return read_picture(device(), target.get());
-    }
-
-  private:
-    render::ScreenQuad quad_;
-    render::PassTimer timer_;
-    render::Scene scene_;
-};
+class SceneTest : public DrawnScene {};
 INSTANTIATE_ON_EVERY_GPU(SceneTest);
 
 // Canvas, one backdrop layer and sprites, as a few lines of C++ see them.
