@@ -18,6 +18,12 @@ bool block_ahead(const Thought& t, int direction) {
     return block_at(t, t.f.x + 13 * direction);
 }
 
+// A place to punch from leaves the arm three pixels to spare. From further off no block is found,
+// and a fighter that took it for a high one would hop about for ever.
+bool short_of(const Thought& t, Point place, int direction) {
+    return direction * (place.x - t.f.x) >= 3;
+}
+
 void let_go(Thought& t) {
     t.pad &= ~(button::kSideways | button::kPunch | button::kJump);
 }
@@ -34,10 +40,11 @@ bool punch_next_block(Thought& t) {
     if (!t.digs || !in_place || f.hurt != 0) return false;
     let_go(t);
     const int direction = -t.dig.approach_side;
-    if (!faces_way(f, direction)) {
-        press(t.pad, direction);
-    } else if (block_ahead(t, direction)) {
+    if (faces_way(f, direction) && block_ahead(t, direction)) {
         t.punch_afresh();
+    } else if (!faces_way(f, direction) ||
+               (f.on_ground && short_of(t, t.dig.punch_at, direction))) {
+        press(t.pad, direction);
     } else if (f.on_ground ? down < 4 && f.punch == 0 && std::abs(f.vx) < 0.5f : f.vy < 0) {
         t.pad |= button::kJump;
     }
@@ -66,7 +73,7 @@ bool punch_box(Thought& t) {
     press(t.pad, direction);
     if (block_ahead(t, direction)) {
         t.punch_afresh();
-    } else if (t.f.on_ground && std::abs(t.goal.y - t.f.y) < 4) {
+    } else if (t.f.on_ground && std::abs(t.goal.y - t.f.y) < 4 && !short_of(t, t.goal, direction)) {
         t.pad |= button::kJump;
     }
     return true;

@@ -1,0 +1,41 @@
+// cpu_arena.h: drawn arenas in which computer players sit.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/arena/cpu/senses.h"
+#include "support/drawn_arena.h"
+
+namespace game::arena::cpu {
+
+using Map = std::vector<std::string>;
+
+// P1 is the computer; everybody else on the map is a person who does nothing.
+inline DrawnArenaSetup p1_at(int level, const Switches& switches = {}) {
+    return {.rules = {.cpu_level = level}, .switches = switches, .who = {Who::cpu}};
+}
+
+// The computer leaves its opponents alone.
+inline Switches only_digging() {
+    Switches switches;
+    switches.dig_solo = true;
+    return switches;
+}
+
+inline const Map kPlayground = {
+    "................",  //
+    "................",  //
+    "......?.........",  //
+    "................",  //
+    ".....####....?..",  //
+    "............bb..",  //
+    ".###.......####.",  //
+    "................",  //
+    "......bb........",  //
+    "..1..2....3...4.",  //
+    "####.###^####.##",  //
+    "####.########.##",
+};
+
+}  // namespace game::arena::cpu
