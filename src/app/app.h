@@ -376,6 +376,7 @@ struct App {
     void switch_picture_mode();
     void set_fullscreen(bool on);
     bool borderless_fullscreen() const;
+    void fill_shaders();
     void apply_shader();  // from the settings
     void step_shader(int step);
 

@@ -142,12 +142,6 @@ bool open_window(App& app) {
     return true;
 }
 
-void fill_shaders(App& app) {
-    for (int i = 0; i < render::kBuiltinShaderCount; i++)
-        app.shaders.push_back({render::kBuiltinShaders[i].name, i});
-    app.apply_shader();
-}
-
 }  // namespace
 
 CommandLine::CommandLine(int count, const char* const* arguments) {
@@ -186,7 +180,7 @@ int run_program(const CommandLine& command_line) {
     app->start_tuning();
     app->open_sound();
     read_recording_switches(*app);
-    fill_shaders(*app);
+    app->fill_shaders();
     app->build_menu();
     app->find_rom(own_folder, command_line.rom);
 

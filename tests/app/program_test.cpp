@@ -1,14 +1,12 @@
 // The whole program, started as a player starts it, with scripted input and a simulated clock.
 
+#include "app/program.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <filesystem>
-#include <map>
-#include <sstream>
 #include <string>
 #include <thread>
 #include <vector>
@@ -17,42 +15,10 @@
 #include "app/small_pack.h"
 #include "base/bytes.h"
 #include "support/cartridge.h"
-#include "support/temp_folder.h"
 
 namespace {
 
 using testing::HasSubstr;
-
-class Program : public testing::Test {
-  protected:
-    void set(const std::string& name, const std::string& value) { environment[name] = value; }
-
-    int run(const std::string& arguments) {
-        std::string command = "cd '" + folder.path() + "' && env ";
-        for (const auto& [name, value] : environment) command += name + "='" + value + "' ";
-        command += "'" PROGRAM "' " + arguments + " >output 2>&1";
-        const int status = std::system(command.c_str());
-        output = folder.read_text("output");
-        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-    }
-    std::string data() const { return "home/vo-daltrem/tavibrek-recomp/cartridge/"; }
-    bool has(const std::string& name) const { return std::filesystem::exists(folder.path(name)); }
-
-    TempFolder folder;
-    std::map<std::string, std::string> environment = {
-        // When leaks are looked for, the graphics driver has gone and its own can't be told apart.
-        {"ASAN_OPTIONS", "strict_string_checks=1:detect_leaks=0"},
-        {"XDG_DATA_HOME", folder.path("home")},
-        {"SDL_AUDIO_DRIVER", "dummy"},
-        {"TB_GFX", "opengl"},
-        {"TB_MAKEPACK", "0"},
-        {"TB_AHEAD", "0"},             // or the pictures would depend on the machine's load
-        {"TB_WINDOW", "320x240"},      // software renderers are slow
-        {"TB_RECORD_FRAMES", "1000"},  // a test that fails must end too
-    };
-    std::string output;
-    const std::string rom = "'" + cartridge_path() + "'";
-};
 
 TEST_F(Program, PlaysRecordsAndQuits) {
     set("TB_RECORD", folder.path("rec"));
@@ -169,13 +135,6 @@ TEST_F(Program, RecordsWhatItCan) {
     EXPECT_NE(first, std::string::npos) << output;
     EXPECT_EQ(output.find("the movie ends here", first + 1), std::string::npos) << output;
     EXPECT_THAT(output, HasSubstr("can't write " + folder.path("nowhere/rec.wav")));
-}
-
-std::vector<std::string> lines_of(const std::string& text) {
-    std::istringstream stream(text);
-    std::vector<std::string> lines;
-    for (std::string line; std::getline(stream, line);) lines.push_back(line);
-    return lines;
 }
 
 TEST_F(Program, ShowsTheSamePicturesWithAndWithoutTheWorkerThread) {

@@ -155,6 +155,24 @@ TEST_F(Threads, AfterAFailedMakingTheGameGoesOnAndTheNextStartAsks) {
     EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_PACK_FAILED));
 }
 
+TEST_F(Threads, AMakingAskedForInARunEndsTheRun) {
+    app->making.pack_offer_done = true;
+    app->run_setup.seed = 1;
+    app->run_setup.stages = app->run_setup.lives = 3;
+    app->start_run();  // its first stage is being made ahead
+    EXPECT_TRUE(app->hand_off.run_cover);
+    iterate(2);
+    EXPECT_FALSE(app->hand_off.run_cover);
+    app->settings.art = 0;
+    app->making.pack_request = true;
+    iterate(1);
+    end_making();
+    iterate(2);
+    EXPECT_FALSE(app->game.run.active);
+    EXPECT_EQ(app->game.machine.rom, app->game.rom_copy);
+    EXPECT_EQ(app->game.options.pack, &app->pack);
+}
+
 TEST_F(Threads, QuittingCancelsTheMaking) {
     iterate(2);
     ASSERT_TRUE(app->making.pack_making());

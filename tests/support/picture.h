@@ -21,6 +21,9 @@ constexpr uint32_t rgba(int r, int g, int b, int a = 255) {
 // Largest difference of any channel between two pictures; 256 when their sizes differ.
 int largest_difference(const Picture& a, const Picture& b);
 
+// Reads what base/png.h wrote without alpha; an empty picture when there is no such file.
+Picture read_png(const std::string& path);
+
 // Writes NAME.png into the folder that TEST_PICTURES names. Without it nothing happens: an ordinary
 // test run leaves no files.
 void keep_picture(const Picture& picture, const std::string& name);

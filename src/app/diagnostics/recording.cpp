@@ -102,6 +102,7 @@ uint64_t Recording::sound_place(uint64_t count) const {
 }
 
 void Recording::mix(uint64_t place, const std::vector<int16_t>& samples) {
+    if (record_path.empty()) return;  // no file to keep it for
     if (rec_sound.size() < place + samples.size()) rec_sound.resize(place + samples.size());
     for (size_t i = 0; i < samples.size(); i++) {
         rec_sound[place + i] =

@@ -148,6 +148,12 @@ std::string in_capitals(std::string text) {
     return text;
 }
 
+void App::fill_shaders() {
+    for (int i = 0; i < render::kBuiltinShaderCount; i++)
+        shaders.push_back({render::kBuiltinShaders[i].name, i});
+    apply_shader();
+}
+
 void App::apply_shader() {
     const auto named = [this](const ShaderChoice& shader) {
         return shader.name == settings.shader;

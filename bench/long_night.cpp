@@ -1,0 +1,176 @@
+// A long night at the keys: random input over all modes, with rewinds, saved states (also damaged
+// ones), menus and changes of the picture. It should end, and its memory should stay flat.
+//
+//     tests/support/own_screen long_night HOURS [SEED [PACK]]
+//
+// The hours are the game's. Few pictures are drawn, but every sixth frame's is built.
+#include <SDL3/SDL.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <memory>
+#include <random>
+
+#include "app/app.h"
+#include "base/printed.h"
+#include "game_data/ram.h"
+#include "support/cartridge.h"
+#include "support/temp_folder.h"
+#include "text/texts.h"
+
+namespace {
+
+constexpr int kIterationsASecond = 10;
+constexpr int kLevels = 17;
+
+double resident_mb() {
+    size_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages >> pages;
+    return double(pages) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
+}
+
+class Night {
+  public:
+    Night(App& app, unsigned seed) : app_(app), chance_(seed) {}
+
+    // Some minutes of one mode. The keys may lead anywhere from there.
+    void play_a_while() {
+        to_the_title();
+        switch (below(3)) {
+            case 0: start_classic(); break;
+            case 1: start_run(); break;
+            default: start_match();
+        }
+        for (int left = 30 + below(150); left > 0; left--) play_a_second();
+    }
+
+  private:
+    int below(int count) { return int(chance_() % unsigned(count)); }
+    bool one_in(int count) { return below(count) == 0; }
+
+    void iterate(int times) {
+        for (int i = 0; i < times; i++) {
+            app_.window_state.window_hidden = !one_in(100);
+            SDL_Event wake{.type = SDL_EVENT_USER};  // a hidden window waits for events
+            SDL_PushEvent(&wake);
+            app_.iterate();
+            if (app_.quit_at == 0) continue;
+            app_.quit_at = 0;
+            app_.transition = {};
+        }
+    }
+
+    void to_the_title() {
+        const Settings fresh;
+        app_.settings.keys = fresh.keys;
+        app_.settings.pad_buttons = fresh.pad_buttons;
+        app_.close_menu();
+        app_.show_game();
+        app_.return_to_title();
+        iterate(4 * kIterationsASecond);
+    }
+
+    void start_classic() {
+        app_.leave_title();
+        iterate(1);
+        game::ram::at(app_.game.machine, game::ram::kLevel) = uint8_t(1 + below(kLevels));
+    }
+
+    void start_run() {
+        app_.run_setup.seed = below(1000000);
+        app_.run_setup.stages = 3;
+        app_.run_setup.lives = 1 + below(9);
+        app_.run_setup.interludes = below(2);
+        app_.start_run();
+    }
+
+    void start_match() {
+        Lobby& lobby = app_.lobby = {};
+        lobby.seats[0] = 0;
+        lobby.bots = 1 + below(3);
+        lobby.lives = 1 + below(3);
+        lobby.target = 1 + below(2);
+        lobby.enemies = below(2);
+        lobby.cpu_level = below(3);
+        lobby.time = below(2);
+        lobby.teams = below(4);
+        app_.start_arena();
+    }
+
+    // The file's checksum would refuse it, so it goes in behind the file.
+    void load_damaged_state() {
+        std::vector<uint8_t> state;
+        app_.game.snapshot(state);
+        for (int i = 0; i < 2000; i++)
+            state[8 + size_t(below(int(state.size()) - 32))] = uint8_t(chance_());
+        app_.game.restore(state, nullptr);
+    }
+
+    void play_a_second() {
+        // clang-format off
+        constexpr struct { const char* key; int one_in, longest; } kKeys[] = {
+            {"Right", 1, 10}, {"Left", 5, 5}, {"Up", 4, 5}, {"Down", 6, 3}, {"X", 1, 4}, {"Z", 2, 2},
+            {"Return", 40, 1}, {"C", 25, 30}, {"Escape", 60, 1}, {"F7", 30, 1}, {"F8", 60, 1},
+            {"F2", 200, 1}, {"F3", 100, 1}, {"F4", 50, 1}, {"F5", 100, 1}, {"F6", 50, 1},
+        };
+        // clang-format on
+        app_.script.script_keys.clear();
+        app_.script.script_holds.clear();
+        for (const auto& key : kKeys) {
+            if (!one_in(key.one_in)) continue;
+            const int at = int(app_.frame_count) + below(kIterationsASecond);
+            app_.script.parse(printed("%d:%s*%d", at, key.key, 1 + below(key.longest)));
+        }
+        iterate(kIterationsASecond);
+
+        if (one_in(100)) tr::apply(tr::lang(below(tr::kLanguages)));
+        if (one_in(200)) app_.settings.fm_music = below(2);
+        if (app_.top_page() && one_in(10)) app_.close_menu();
+        if (app_.game.arena.active || app_.game_mode() != game::ram::kPlay) return;
+        if (one_in(400)) load_damaged_state();
+        // Random keys seldom reach a level's end.
+        if (one_in(20)) game::ram::at(app_.game.machine, game::ram::kMode) = game::ram::kLevelLeft;
+    }
+
+    App& app_;
+    std::minstd_rand chance_;
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const double hours = argc > 1 ? std::atof(argv[1]) : 8;
+    const TempFolder folder;
+    const auto app = std::make_unique<App>();
+    app->data_dir = folder.path();
+    app->settings_path = folder.path("settings.ini");
+    app->making.pack_offer_done = true;
+    app->record.recording = app->record.movie_failed = true;
+    app->record.record_hz = kIterationsASecond;
+    std::string error;
+    if (!SDL_Init(SDL_INIT_VIDEO) || !app->open_gl(160, 90, 0) ||
+        (argc > 3 && !app->pack.load(argv[3], &error))) {
+        std::fprintf(stderr, "%s\n", error.empty() ? SDL_GetError() : error.c_str());
+        return 1;
+    }
+    SDL_SetLogPriorities(SDL_LOG_PRIORITY_WARN);
+    app->fill_shaders();
+    app->start_worker();
+    app->take_rom(cartridge_path());
+
+    Night night(*app, argc > 2 ? unsigned(std::atoi(argv[2])) : 1);
+    const auto hours_played = [&] {
+        return double(app->record.frames_run_total) / kConsoleRate / 3600;
+    };
+    std::string memory;
+    for (int eighth = 1; eighth <= 8; eighth++) {
+        while (hours_played() < hours * eighth / 8) night.play_a_while();
+        memory += printed("%s%.0f", eighth > 1 ? "," : "", resident_mb());
+        std::fprintf(stderr, "%.2f hours, %.0f MB\n", hours_played(), resident_mb());
+    }
+    std::printf("hours=%.2f resident_mb=%s\n", hours_played(), memory.c_str());
+    app->record.recording = false;  // only its clock was wanted
+    app->shut_down();
+}
