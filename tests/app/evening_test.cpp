@@ -16,7 +16,7 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-constexpr int kWidth = 448, kHeight = 192;  // 21:9, a window pixel for each of the console's
+constexpr int kWidth = 352, kHeight = 192;  // about 16:9, a window pixel for each of the console's
 constexpr int kWing = (kWidth - 256) / 2;
 
 // A line of TB_WING_LOG.
@@ -73,8 +73,8 @@ size_t colours_in(const Picture& picture, int left, int width) {
 }
 
 TEST_F(Evening, ClassicGameFillsItsWingsAndLooksRicherInTheMadeArt) {
-    const std::string script = "110:Return,120:Tab*50,180:Right*20";
-    const Picture original = play(script, 210, 950);
+    const std::string script = "110:Return,120:Tab*90,212:Right*10";
+    const Picture original = play(script, 225, 860);
     ASSERT_EQ(original.w, kWidth);
     EXPECT_TRUE(shown.back().located);
     EXPECT_GT(colours_in(original, 0, kWing), 2u);
@@ -88,7 +88,7 @@ TEST_F(Evening, ClassicGameFillsItsWingsAndLooksRicherInTheMadeArt) {
         << error;
     msgtext::hold_english(false);
     environment.erase("TB_MAKEPACK");
-    const Picture remastered = play(script, 210, 950);
+    const Picture remastered = play(script, 225, 860);
     EXPECT_THAT(output, Not(HasSubstr("16-bit art: making")));
     EXPECT_THAT(folder.read_text("shots/seq.txt"), HasSubstr(" art 16 "));
     EXPECT_GT(colours_in(remastered, 0, kWidth), colours_in(original, 0, kWidth) * 3 / 2);
@@ -98,17 +98,17 @@ TEST_F(Evening, RunPlaysTheStageOfItsSeedAndComesBackFromASavedState) {
     const auto run_of = [](char last_digit) {
         return printed(
             "110:Down,116:Return,120:0*1,122:0*1,124:0*1,126:0*1,128:0*1,130:%c*1,"
-            "134:Down*1,136:Down*1,138:Down*1,140:Down*1,144:Return,150:Tab*55,210:F7",
+            "134:Down*1,136:Down*1,138:Down*1,140:Down*1,144:Return,150:Tab*80,235:F7",
             last_digit);
     };
-    const Picture first = play(run_of('1'), 215, 960);
+    const Picture first = play(run_of('1'), 237, 880);
     ASSERT_EQ(first.w, kWidth);
     EXPECT_TRUE(shown.back().located);
-    const Picture second = play(run_of('2'), 215, 960);
+    const Picture second = play(run_of('2'), 237, 880);
     EXPECT_GT(largest_difference(first, second), 100);
     const Shown saved = shown.back();
 
-    play("110:F8", 115, 0);
+    play("110:F8", 112, 0);
     EXPECT_EQ(shown.back().frame, saved.frame);
     EXPECT_EQ(shown.back().screen, saved.screen);
 }
@@ -118,17 +118,15 @@ TEST_F(Evening, MatchOfKeyboardPadsAndComputerEndsAndLeadsBackToTheTitle) {
                  std::string("arena_lives=1\narena_target=1\narena_cpu=2\n"));
     set("TB_ARENA_SEED", "1");
     // The people only join and stand; they leave by the results' second entry.
-    std::string script =
-        "110:Down,116:Down,122:Return,126:Pad=a,132:Pad2=a,140:Return,150:Tab*1000";
-    for (int at = 400; at < 1000; at += 50) script += printed(",%d:Right*1,%d:X*1", at, at + 4);
-    const Picture match = play(script, 1000, 600);
+    const Picture match = play(
+        "110:Down,116:Down,122:Return,126:Pad=a,132:Pad2=a,140:Return,150:Tab*450,"
+        "604:Right*2,608:X*2",
+        620, 900);
     ASSERT_EQ(match.w, kWidth);
     EXPECT_GT(colours_in(match, 0, kWidth), 10u);
 
-    // The frames count anew for each round's set-up, and from 0 on the title.
-    const auto back_on_title = std::find_if(shown.begin() + 200, shown.end(),
-                                            [](const Shown& one) { return one.frame < 10; });
-    EXPECT_NE(back_on_title, shown.end());
+    const auto as_now = [&](const Shown& one) { return one.screen == shown.back().screen; };
+    EXPECT_TRUE(std::any_of(shown.begin(), shown.begin() + 50, as_now)) << "the title opens again";
     EXPECT_THAT(output, Not(HasSubstr("couldn't start")));
 }
 
