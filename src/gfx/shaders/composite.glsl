@@ -280,19 +280,15 @@ void main() {
     vec2 second = (edge + to) * 0.5 - at;
     vec2 share = vec2(0.0);  // of the second part; 0: there is only one
     bool cover = uPhase.z > 0.5 && uPhase.y > 0.0 && !red_cyan;
-    bool across = cover && own_step != 0.0;
-    bool down = cover && uDy != 0.0;
-    across = across && from.x < edge.x;
-    down = down && from.y < edge.y;
-    while (across || down) {
-        vec2 direction = across ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
+    bool across = cover && own_step != 0.0 && from.x < edge.x;
+    bool down = cover && uDy != 0.0 && from.y < edge.y;
+    for (int i = across ? 0 : 1; i < (down ? 2 : 1); i++) {
+        vec2 direction = i == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
         sample_shift = direction * first;
         Cell a = cell_at(canvas_place(p));
         sample_shift = direction * second;
         Cell b = cell_at(canvas_place(p));
         if (a != b) share += direction * max(to - edge, 0.0) / (2.0 * half_pixel);
-        if (!across || !down) break;
-        across = false;
     }
 
     int columns = share.x > 0.0 || red_cyan ? 2 : 1;
@@ -312,7 +308,7 @@ void main() {
             if (!is_second.x) colour = vec3(dot(colour, vec3(0.299, 0.587, 0.114)));
             weight = is_second.x ? vec3(0.0, 1.0, 1.0) : vec3(1.0, 0.0, 0.0);
         }
-        sum += weight * colour;
+        if (i < samples) sum += weight * colour;  // see README.md on loops
     } while (++i < samples);
     oColour = vec4(sum, 1.0);
 }

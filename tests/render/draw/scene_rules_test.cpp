@@ -218,6 +218,15 @@ const Rule kBlendRules[] = {
     {"also up and down",
      [](Stage& s) { s.add_band(kWhite, 20).extra2 = 0.25f; },
      {{0, 20, 0xBFBFBF}, {0, 21, kWhite}}},
+    {"the canvas's cells are shared too, by four at a corner",
+     [](Stage& s) {
+         s.frame.clear_colour = kWhite;
+         paint(s.frame, {100, 100, 8, 8}, kSceneCell);
+         s.frame.line_motion.fill(1);
+         s.frame.vscroll_motion = 1;
+         s.view.phase = 0.75f;
+     },
+     {{106, 106, kBlack}, {107, 106, 0x404040}, {106, 107, 0x404040}, {107, 107, 0x707070}}},
     {"a shadow brings it to a level",
      [](Stage& s) {
          s.add_pole(kWhite).extra1 = 0.25f;
