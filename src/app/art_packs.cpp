@@ -69,11 +69,10 @@ void offer_pack(App& app) {
     }
 }
 
-// The generator's games have taken the bus and the icons; whatever was being played is over.
+// The generator's games have taken the bus and the patches; whatever was being played is over.
 void start_game_anew(App& app) {
     app.game.reset();
     app.game.end_run();
-    app.game.make_food_icons(app.game.rom_copy);
     app.show_game();
     app.clear_game_sound();
     app.pacing.reset();

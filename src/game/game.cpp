@@ -92,6 +92,11 @@ void mend_mirrored_tiles(std::vector<uint8_t>& rom) {
     }
 }
 
+bool differs_from_last_image(const std::vector<uint8_t>& image) {
+    static std::vector<uint8_t> last;
+    return std::exchange(last, image) != image;
+}
+
 sms::Runner choose_runner(bool translated, int engine_mode) {
     if (!translated) return sms::run_interpreter;
     static const int chosen_mode = env_is_set("TB_ENGINE_CHECK") ? 2 : 1;
@@ -123,11 +128,14 @@ bool Game::start_image(std::vector<uint8_t> image, std::string* err) {
     food_undo.clear();
     food_key = -1;
 
-    title_art::unseal(image);
+    // The title's art and the icons belong to the process. The games that make an art pack load the
+    // player's image again, without a data folder, and must leave them to the game that shows them.
+    const bool other_image = differs_from_last_image(image);
+    if (other_image) title_art::unseal(image);
     options.title_art = title_art::get();
     if (image.size() < kPaddedRomSize) image.resize(kPaddedRomSize);
-    icons::build(image);
-    make_food_icons(image);
+    if (other_image) icons::build(image);
+    if (other_image || !data_dir.empty()) make_food_icons(image);
     for (size_t i = 0; i < std::size(kTitleLabels); i++) {
         options.title_icons[i] = icons::get(icons::for_label(kTitleLabels[i]));
     }

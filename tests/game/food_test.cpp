@@ -216,12 +216,28 @@ TEST(FoodChoice, CanBeTakenBackInTheRunningGame) {
         << "the state was saved with the other food";
 }
 
+TEST(FoodChoice, TheGamesThatMakeAnArtPackLeaveTheKeptFoodsIcon) {
+    const TempFolder folder;
+    const auto game = new_game();
+    game->data_dir = folder.path();
+    ASSERT_TRUE(game->load(cartridge_image(), nullptr));
+    game->frame(0, 0, false);
+    const uint32_t* drawn = icons::get(icons::kHamburger);
+    ASSERT_TRUE(game->keep_food(rom_with_food(15), nullptr));
+    const uint32_t* kept = icons::get(icons::kHamburger);
+    ASSERT_NE(kept, drawn);
+
+    new_game();
+    EXPECT_EQ(icons::get(icons::kHamburger), kept);
+}
+
 TEST(FoodChoice, KeepsTheFoodOfAnotherRom) {
     const TempFolder folder;
     const auto game = new_game();
     bool is_hamburger = false;
     EXPECT_FALSE(game->keep_food(rom_with_food(15), &is_hamburger)) << "no folder to keep it in";
     game->data_dir = folder.path();
+    game->make_food_icons(game->rom_copy);
     game->frame(0, 0, false);
     constexpr int kHamburgerIcon = 14;
     const std::vector<uint32_t> drawn(icons::get(kHamburgerIcon), icons::get(kHamburgerIcon) + 256);
