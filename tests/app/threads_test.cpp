@@ -112,6 +112,28 @@ TEST_F(Threads, AFrameAheadComesOneIterationLater) {
     }
 }
 
+TEST_F(Threads, ARecordingGetsItsPictureInAnIterationWithoutAGameFrame) {
+    app->making.pack_offer_done = true;
+    app->tuning.picture_mode.force(true);
+    iterate(5);
+    app->finish_pictures();
+    app->game.frame(0, 0, false);
+    app->game_changed();
+    app->frame_count++;
+    app->hand_off.took_picture = false;
+    app->wait_for_picture();
+    EXPECT_EQ(app->hand_off.shown_number, app->game.machine.vdp.record.frame);
+}
+
+TEST_F(Threads, AMessageFromTheStartOutlastsTheMaking) {
+    app->take_rom(folder.path("missing.sms"));
+    iterate(2);
+    ASSERT_TRUE(app->making.pack_making());
+    end_making();
+    ASSERT_NE(app->active_menu(), nullptr);
+    EXPECT_EQ(app->active_menu()->kind, Menu::Kind::Message);
+}
+
 TEST_F(Threads, TheGameRestsWhileThePackIsMadeAndThenShowsIt) {
     const std::string other = folder.write("other.sms", cartridge_image());
     app->script.parse("1:F7,2:F8,3:Escape,4:Drop=" + other);

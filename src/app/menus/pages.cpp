@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
+#include <span>
 
 #include "app/app.h"
 #include "app/input/pad_names.h"
@@ -321,8 +322,9 @@ void App::open_menu() {
     if (!menus[0].open) open_page(Kind::Main);
 }
 
+// A message stays until the player has read it.
 void App::close_menu() {
-    for (Menu& page : menus) page.open = false;
+    for (Menu& page : std::span(menus).first(menus.size() - 1)) page.open = false;
     capture_slot = -1;
 }
 

@@ -82,14 +82,17 @@ void App::finish_pictures() {
 // The worker is still at the last state although there is a newer one. A short wait costs less
 // than showing the same picture twice.
 void App::wait_for_late_picture() {
-    if (!hand_off.state_pending || hand_off.took_picture) return;
-    tuning.stretch.pictures_waited_for++;
+    if (hand_off.took_picture) return;
+    // A recording waits between two game frames too, or its pictures would depend on the load.
+    const bool late = hand_off.state_pending;
+    if (!late && !record.recording) return;
+    tuning.stretch.pictures_waited_for += late;
     if (!record.recording)
         worker->wait_idle(kLateWaitMs);
     else if (!recording_holds_picture())
         worker->wait_idle();
     hand_off_picture();
-    if (!hand_off.took_picture) tuning.stretch.pictures_late++;
+    tuning.stretch.pictures_late += late && !hand_off.took_picture;
 }
 
 void App::wait_for_picture() {
