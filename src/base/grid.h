@@ -1,7 +1,7 @@
 // grid.h: a rectangle of values that knows its bounds, and the places and boxes in it.
 //
-//     for (GridPoint p : picture.box()) edge[p] = picture[p] != picture.clamped(p + GridPoint{1,
-//     0});
+//     for (GridPoint p : picture.box())
+//         edge[p] = picture[p] != picture.clamped(p + GridPoint{1, 0});
 #pragma once
 
 #include <algorithm>

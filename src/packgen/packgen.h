@@ -5,8 +5,9 @@
 //   packgen.cpp      the stages of make()
 //   capture/         plays the game without a window and sorts what it shows
 //   redraw/          repaints those pictures in 16-bit style, on several threads
-//   tiles/           the tiles that are painted by other rules, and the choice among the redrawn
-//   ones tablet/          the close-up of the Zenbo Stone backdrops/       the parallax scenery
+//   tiles/           the tiles with rules of their own, and the choice among the redrawn ones
+//   tablet/          the close-up of the Zenbo Stone
+//   backdrops/       the parallax scenery
 //   pack_writer.h    the file, which render/scene/art_pack.h reads
 //   paint/           what all painters share: pictures, the palette ladder, chance
 #pragma once
@@ -29,10 +30,9 @@ struct Progress {
 };
 
 struct Options {
-    int threads = 1;  // redraw workers
-    std::string
-        debug_dir{};  // gets every dump, redraw, layer and special tile as a picture; empty: none
-    bool verbose = false;  // log lines on standard error
+    int threads = 1;          // redraw workers
+    std::string debug_dir{};  // gets every dump, redraw, layer and special tile; empty: none
+    bool verbose = false;     // log lines on standard error
 };
 
 // Makes the pack file at `path`; an older one stays whole unless this succeeds. All threads have

@@ -109,8 +109,7 @@ constexpr double luma(int colour) {
     return luma(md_indices(colour));
 }
 
-// --- onto the ladder: the nearest rung, the lower one of two
-// --------------------------------------
+// --- onto the ladder: the nearest rung, the lower one of two ------------------------------------
 
 Triple ladder_index(const Rgb& colour);
 
@@ -122,8 +121,7 @@ inline Triple pixel_ladder(Pixel pixel) {
     return ladder_index(Rgb::of(pixel));
 }
 
-// --- along the ladder
-// -----------------------------------------------------------------------------
+// --- along the ladder ---------------------------------------------------------------------------
 
 // Lighter for `steps` above 0, darker below; never turns a colour into black.
 Triple shade_step(Triple colour, int steps);
@@ -131,8 +129,7 @@ Triple shade_step(Triple colour, int steps);
 Triple pull_toward(Triple from, Triple to);
 Triple mix_ladder(Triple from, Triple to, double share);
 
-// --- whole pictures; transparent pixels and alpha stay as they are
-// --------------------------------
+// --- whole pictures; transparent pixels and alpha stay as they are ------------------------------
 
 // Pulls every pixel toward a colour.
 Img fade(Img picture, double amount, const Rgb& colour);

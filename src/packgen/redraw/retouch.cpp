@@ -114,8 +114,7 @@ void vary_bar(Work& work, const Area& bar) {
     if (variant.light_dash) draw_dash({column(*variant.light_dash), box.y0 + 1}, 1);
 }
 
-// --- single pixels
-// ---------------------------------------------------------------------------------
+// --- single pixels ------------------------------------------------------------------------------
 
 // The colour on three or four sides of a pixel that has its own on none; else kNoColour.
 int surrounding_colour(const Work& work, Point p) {

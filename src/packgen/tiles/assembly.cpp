@@ -16,8 +16,7 @@ constexpr int word_index(Point p) {
     return p.y * kTileSize + p.x;
 }
 
-// --- box corners
-// -----------------------------------------------------------------------------------
+// --- box corners --------------------------------------------------------------------------------
 
 constexpr int kFewestBoxPixels = 8;
 
@@ -50,8 +49,7 @@ int round_corners(TileWords& words) {
     return rounded;
 }
 
-// --- curtains
-// --------------------------------------------------------------------------------------
+// --- curtains -----------------------------------------------------------------------------------
 
 constexpr uint32_t kCyan = 0x00FFFF;
 constexpr uint32_t kDoorBrown = 0xAA5500;
@@ -121,8 +119,7 @@ bool recolour_tile(PackTiles& tiles, TileKey key, NewColour new_colour) {
     return true;
 }
 
-// --- pixel edits: all take the colour of one pixel
-// -------------------------------------------------
+// --- pixel edits: all take the colour of one pixel ----------------------------------------------
 
 constexpr TileKey kEditSource = 0x3d82634324dc303e;
 constexpr Point kEditSourcePixel{7, 4};
