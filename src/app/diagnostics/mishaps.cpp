@@ -25,10 +25,14 @@ bool Mishaps::Timed::covers(double seconds, const ScaleTrial& trial) const {
 }
 
 Mishaps::Mishaps()
-    : hidden_("TB_TEST_HIDDEN"), unfocused_("TB_TEST_UNFOCUSED"), stall_("TB_TEST_STALL"), art_("TB_TEST_ART") {}
+    : hidden_("TB_TEST_HIDDEN"),
+      unfocused_("TB_TEST_UNFOCUSED"),
+      stall_("TB_TEST_STALL"),
+      art_("TB_TEST_ART") {}
 
 Mishaps::Now Mishaps::at(double seconds, const ScaleTrial& trial) {
-    Now now{.hidden = hidden_.covers(seconds, trial), .unfocused = unfocused_.covers(seconds, trial)};
+    Now now{.hidden = hidden_.covers(seconds, trial),
+            .unfocused = unfocused_.covers(seconds, trial)};
     if (now.unfocused) now.fps_cap = unfocused_.values[2];
 
     if (art_.read >= 1 && trial.up_moment != art_switched_for_ &&

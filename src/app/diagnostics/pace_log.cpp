@@ -31,12 +31,12 @@ void App::pace_log_row(bool new_picture, float t) {
     int divisor = 0;
     pacing.original_rate_divisor(&divisor);
     pace_log.new_picture = new_picture;
-    pace_log.pace_row = printed(
-        "%.3f,%.3f,%.2f,%d,%d,%d,%d,%d,%.3f,%.3f,%d,%.2f,%d", precise_seconds() * 1000,
-        pacing.last_dt * 1000, pacing.display_hz, settings.vsync, refresh_lock(), pacing.frames_due_n,
-        pacing.frames_ran, pacing.refresh_phase, pacing.refresh_acc, t,
-        divisor == 1 && pacing.smoothing(), pacing.present_wait,
-        ram::read_word(game.machine, ram::kScrollX));
+    pace_log.pace_row =
+        printed("%.3f,%.3f,%.2f,%d,%d,%d,%d,%d,%.3f,%.3f,%d,%.2f,%d", precise_seconds() * 1000,
+                pacing.last_dt * 1000, pacing.display_hz, settings.vsync, refresh_lock(),
+                pacing.frames_due_n, pacing.frames_ran, pacing.refresh_phase, pacing.refresh_acc, t,
+                divisor == 1 && pacing.smoothing(), pacing.present_wait,
+                ram::read_word(game.machine, ram::kScrollX));
 }
 
 void App::end_pace_log_row(const Iteration& iteration) {
@@ -45,13 +45,14 @@ void App::end_pace_log_row(const Iteration& iteration) {
     const SDL_WindowFlags flags = SDL_GetWindowFlags(window);
     const auto link = platform::display_link();
     const int64_t count_before = std::exchange(pace_log.link_count, link ? link->refreshes : -1);
-    const long long link_refreshes = link && count_before >= 0 ? link->refreshes - count_before : -1;
+    const long long link_refreshes =
+        link && count_before >= 0 ? link->refreshes - count_before : -1;
     int divisor = 0;
     std::fprintf(
         pace_log.pace_log.get(),
         "%s,%.3f,%.3f,%.3f,%.3f,%.3f,%d,%d,%d,%d,%d,%d,%d,%lld,%.3f,%d,%.3f,%.3f,%d\n",
-        pace_log.pace_row.c_str(), iteration.events_ms, iteration.game_ms, iteration.picture_wait_ms,
-        iteration.draw_ms,
+        pace_log.pace_row.c_str(), iteration.events_ms, iteration.game_ms,
+        iteration.picture_wait_ms, iteration.draw_ms,
         std::max(0.0, iteration.busy_ms() - iteration.picture_wait_ms - iteration.present_wait_ms),
         device->frames_in_flight(), pictures_ahead(), pacing.by_clock,
         situation.shows_game() && !situation.dialog_open, ram::read(game.machine, ram::kMode),

@@ -19,8 +19,9 @@ const char* ahead_text(const PaceWay& way) {
 
 // Where a cell spent most of its time.
 std::string place_text(const std::map<int, double>& levels) {
-    const auto most = std::max_element(levels.begin(), levels.end(),
-                                       [](const auto& a, const auto& b) { return a.second < b.second; });
+    const auto most =
+        std::max_element(levels.begin(), levels.end(),
+                         [](const auto& a, const auto& b) { return a.second < b.second; });
     if (most == levels.end() || most->second <= 0) return "  ";
     return most->first >= PaceProbe::kDemo ? printed("d%-2d", most->first - PaceProbe::kDemo)
                                            : printed("L%-2d", most->first);
@@ -52,8 +53,9 @@ WayResult sum_up(const PaceProbe& probe, size_t way, double hz, double marked_ab
         const bool marked = cell.misses(hz) > 2 && cell.miss_share(hz) > marked_above;
         result.total.add(cell);
         result.marks += marked;
-        result.rounds += printed(" %2d/%ld%s %s", cell.misses(hz), cell.refreshes(hz), marked ? "!" : " ",
-                                 place_text(probe.cell_levels[way][round]).c_str());
+        result.rounds +=
+            printed(" %2d/%ld%s %s", cell.misses(hz), cell.refreshes(hz), marked ? "!" : " ",
+                    place_text(probe.cell_levels[way][round]).c_str());
     }
     std::vector<double> shares;
     add_shares(probe.cells[way], hz, shares);
@@ -65,7 +67,8 @@ WayResult sum_up(const PaceProbe& probe, size_t way, double hz, double marked_ab
 std::string row_text(size_t number, const PaceWay& way, const WayResult& result, double hz) {
     const FrameStats& total = result.total;
     return printed(
-        "%3zu  %-9s  %-5s  %-13s  %2.0f ms  %9ld  %5d (%4.1f%%)  (%4.1f%%)           %7d  %4d  %5.1f ms  %5.1f ms %s\n",
+        "%3zu  %-9s  %-5s  %-13s  %2.0f ms  %9ld  %5d (%4.1f%%)  (%4.1f%%)           %7d  %4d  "
+        "%5.1f ms  %5.1f ms %s\n",
         number, frames_text(way).c_str(), asked_text(way), ahead_text(way), way.hold_ms,
         total.refreshes(hz), total.misses(hz), total.miss_share(hz) * 100,
         result.median.value_or(0) * 100, total.late, total.busy,
@@ -150,12 +153,15 @@ std::string PaceProbe::report(const Screen& screen, const std::string& reasons) 
         "first second after each change not counted)\n",
         hz, screen.width, screen.height, screen.device.c_str(), rounds, round_s);
     text += done ? "done\n"
-                 : printed("running: way %d, round %d of %d, %zu slots of %zu with something counted%s%s%s\n",
-                           way + 1, round + 1, rounds, shares.size(), size_t(rounds) * ways.size(),
-                           shares.empty() ? " (not counting yet)" : "",
-                           reasons.empty() ? "" : "; last 5 s not counting: ", reasons.c_str());
+                 : printed(
+                       "running: way %d, round %d of %d, %zu slots of %zu with something "
+                       "counted%s%s%s\n",
+                       way + 1, round + 1, rounds, shares.size(), size_t(rounds) * ways.size(),
+                       shares.empty() ? " (not counting yet)" : "",
+                       reasons.empty() ? "" : "; last 5 s not counting: ", reasons.c_str());
     text +=
-        "\nway  in flight  asked  second core    hold  refreshes  no new picture  (median of rounds)  "
+        "\nway  in flight  asked  second core    hold  refreshes  no new picture  (median of "
+        "rounds)  "
         "skipped  late  wait avg  wait max  no new picture each round\n";
 
     std::optional<size_t> best;
@@ -172,15 +178,18 @@ std::string PaceProbe::report(const Screen& screen, const std::string& reasons) 
         best_rank = rank;
     }
     if (best) {
-        text += printed("\nfewest refreshes with no new picture (by the median of its rounds): way %zu (%s)\n",
-                        *best + 1, pace_way_text(ways[*best]).c_str());
+        text += printed(
+            "\nfewest refreshes with no new picture (by the median of its rounds): way %zu (%s)\n",
+            *best + 1, pace_way_text(ways[*best]).c_str());
     }
     text +=
-        "(each round: misses/refreshes, ! far above the run's usual, then where: dN the attract demo, "
+        "(each round: misses/refreshes, ! far above the run's usual, then where: dN the attract "
+        "demo, "
         "LN play; N the level's byte)\n";
     if (marks > 0) {
         text += printed(
-            "%d slot%s marked ! (over %.1f%%, the run's usual %.1f%%): most likely something outside "
+            "%d slot%s marked ! (over %.1f%%, the run's usual %.1f%%): most likely something "
+            "outside "
             "the game; the medians rank the ways\n",
             marks, marks == 1 ? "" : "s", marked_above * 100, usual * 100);
     }

@@ -25,9 +25,9 @@ struct PaceProbe {
     static constexpr int kDemo = 1000;  // added to the level's number in the attract demo
 
     std::vector<PaceWay> ways;
-    std::vector<std::vector<FrameStats>> cells;  // by way and round
+    std::vector<std::vector<FrameStats>> cells;                   // by way and round
     std::vector<std::vector<std::map<int, double>>> cell_levels;  // seconds in each level
-    int way = -1;  // -1 while it doesn't run
+    int way = -1;                                                 // -1 while it doesn't run
     int round = 0;
     int steps = 0;  // cells finished
     int rounds = 4;

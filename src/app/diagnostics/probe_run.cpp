@@ -71,7 +71,8 @@ void App::start_probe() {
     probe.saved_ahead = tuning.picture_mode.pictures_ahead;
     probe.start(device->frames_in_flight(), worker != nullptr);
     SDL_Log(
-        "pace probe: %zu ways, %d rounds, %.0f s each a round (about %.0f s of play or attract demo "
+        "pace probe: %zu ways, %d rounds, %.0f s each a round (about %.0f s of play or attract "
+        "demo "
         "in all, the title between not counted): leave it on the attract demo, or play",
         probe.ways.size(), probe.rounds, probe.round_s,
         double(probe.ways.size()) * probe.rounds * (probe.round_s + 1));
@@ -94,7 +95,8 @@ void App::report_probe_stretch() {
     const std::string reasons = probe.reasons();
     SDL_Log("pace probe: way %d (%s) round %d of %d: %.1f s counted in the last 5 s%s%s",
             probe.way + 1, pace_way_text(probe.ways[size_t(probe.way)]).c_str(), probe.round + 1,
-            probe.rounds, probe.counted_s, reasons.empty() ? "" : "; not counting: ", reasons.c_str());
+            probe.rounds, probe.counted_s,
+            reasons.empty() ? "" : "; not counting: ", reasons.c_str());
     write_report(*this, reasons);
     probe.counted_s = 0;
     probe.not_counted.clear();

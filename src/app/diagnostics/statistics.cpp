@@ -23,7 +23,8 @@ std::string core_check() {
 std::string times_text(const Stretch& stretch) {
     const int pictures = std::max(stretch.pictures, 1);
     return printed(
-        "%d frames shown (%d late), game %.1f ms avg %.1f max (in its frames %.1f a shown frame, %d "
+        "%d frames shown (%d late), game %.1f ms avg %.1f max (in its frames %.1f a shown frame, "
+        "%d "
         "run without a picture), drawing %.1f avg %.1f max (picture wait %.1f avg), sound ran out "
         "%d times",
         stretch.pictures, stretch.overworked, stretch.game_ms_sum / pictures, stretch.game_ms_max,
@@ -38,8 +39,9 @@ std::string settings_text(const App& app) {
     int height = 0;
     SDL_GetWindowSizeInPixels(app.window, &width, &height);
     return printed("art %s, window %dx%d, vsync %d, FM %d, scale cap %d, shader %s, shadows %s",
-                   pack && pack->scale == 2 ? "16-bit 2x" : name_of(app.art_in_use()), width, height,
-                   settings.vsync, settings.fm_music, app.tuning.scale.scale_cap[app.art_in_use()],
+                   pack && pack->scale == 2 ? "16-bit 2x" : name_of(app.art_in_use()), width,
+                   height, settings.vsync, settings.fm_music,
+                   app.tuning.scale.scale_cap[app.art_in_use()],
                    settings.shader.empty() ? "none" : settings.shader.c_str(),
                    settings.fx3d != 0 ? "on" : "off");
 }
@@ -67,10 +69,11 @@ std::string pacing_text(const App& app) {
     const char* paced_by = !app.pacing.screen_counts() ? "the clock (vsync off)"
                            : app.pacing.by_clock ? "the clock (presents not held to the screen)"
                                                  : "the screen's refreshes";
-    return printed("scene %dx (%dx%d), window's picture %dx%d; paced by %s; frame rate %s, %d new pictures",
-                   picture.scene_scale, picture.scene_width, picture.scene_height, picture.width,
-                   picture.height, paced_by, app.pacing.frame_rate_text().c_str(),
-                   app.tuning.stretch.new_pictures);
+    return printed(
+        "scene %dx (%dx%d), window's picture %dx%d; paced by %s; frame rate %s, %d new pictures",
+        picture.scene_scale, picture.scene_width, picture.scene_height, picture.width,
+        picture.height, paced_by, app.pacing.frame_rate_text().c_str(),
+        app.tuning.stretch.new_pictures);
 }
 
 std::string system_text(const Situation& situation) {
@@ -85,7 +88,8 @@ std::string system_text(const Situation& situation) {
 
 std::string play_text(const Stretch& stretch) {
     return printed(
-        "play %.1f s: %d pictures (%.1f a second, %d late, %d of 4 frames), the game at %.0f%% of its speed",
+        "play %.1f s: %d pictures (%.1f a second, %d late, %d of 4 frames), the game at %.0f%% of "
+        "its speed",
         stretch.play_time, stretch.loops, stretch.loops_a_second(), stretch.late_loops,
         stretch.four_frame_loops, stretch.speed() * 100);
 }
@@ -111,7 +115,8 @@ void log_slow_frame(const Iteration& iteration) {
     static int lines = 0;
     if (iteration.busy_ms() <= kSlowMs || lines >= kMostLines) return;
     SDL_Log(
-        "slow frame: events %.1f ms (the system's and the controllers' %.1f), game %.1f ms, drawing "
+        "slow frame: events %.1f ms (the system's and the controllers' %.1f), game %.1f ms, "
+        "drawing "
         "and showing %.1f ms (picture wait %.1f ms)",
         iteration.events_ms, iteration.pump_ms, iteration.game_ms, iteration.draw_ms,
         iteration.picture_wait_ms);

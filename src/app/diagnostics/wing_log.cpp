@@ -58,14 +58,14 @@ void write_wing_log(uint64_t iteration, const render::Frame& frame) {
     if (!file) return;
     using render::kScreenWidth, render::kScreenX;
     const SpriteHashes sprites = frame_hash(frame);
-    std::fprintf(
-        file,
-        "%ld %016llx %u %d %d %d %016llx %016llx %016llx %.4f %.4f %.4f %.4f %d %d %016llx %016llx\n",
-        long(iteration), 0ULL, frame.number, frame.camera[0], frame.camera[1], frame.map != nullptr,
-        columns_hash(frame, kScreenX - kInnerWing, kInnerWing).value,
-        columns_hash(frame, kScreenX, kScreenWidth).value,
-        columns_hash(frame, kScreenX + kScreenWidth, kInnerWing).value, frame.motion_x,
-        frame.motion_x_step, frame.motion_y, frame.motion_y_step, frame.map_left, frame.map_right,
-        sprites.looks.value, sprites.motion.value);
+    std::fprintf(file,
+                 "%ld %016llx %u %d %d %d %016llx %016llx %016llx %.4f %.4f %.4f %.4f %d %d "
+                 "%016llx %016llx\n",
+                 long(iteration), 0ULL, frame.number, frame.camera[0], frame.camera[1],
+                 frame.map != nullptr, columns_hash(frame, kScreenX - kInnerWing, kInnerWing).value,
+                 columns_hash(frame, kScreenX, kScreenWidth).value,
+                 columns_hash(frame, kScreenX + kScreenWidth, kInnerWing).value, frame.motion_x,
+                 frame.motion_x_step, frame.motion_y, frame.motion_y_step, frame.map_left,
+                 frame.map_right, sprites.looks.value, sprites.motion.value);
     std::fflush(file);
 }

@@ -26,7 +26,8 @@ PictureWorker::~PictureWorker() {
 PictureWorker::Polled PictureWorker::poll(const game::Game& game) {
     const std::lock_guard lock(mutex_);
     Polled polled{.idle = is_idle()};
-    if (std::exchange(ready_, false) && snapshot_.resets.builder_renewals == game.builder_renewals) {
+    if (std::exchange(ready_, false) &&
+        snapshot_.resets.builder_renewals == game.builder_renewals) {
         polled.frame = pictures_.built.get();
         polled.pixels = snapshot_.machine.vdp.pixels.data();
     }

@@ -19,8 +19,9 @@ bool FramesInFlightTrial::judge(double no_new, double now, const std::function<b
         }
         set(2);
         fif_settle_until_ = now + kSettleS;
-        SDL_Log("frames in flight back to 2: 3 showed %.1f%% with no new picture against %.1f%% at 2",
-                no_new * 100, fif_no_new_at_2_ * 100);
+        SDL_Log(
+            "frames in flight back to 2: 3 showed %.1f%% with no new picture against %.1f%% at 2",
+            no_new * 100, fif_no_new_at_2_ * 100);
         return true;
     }
 

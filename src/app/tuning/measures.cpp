@@ -19,7 +19,7 @@ bool tells_speed(const Iteration& iteration, double interval_before) {
 
 void FrameStats::add(const Iteration& iteration) {
     add(FrameStats{iteration.interval, iteration.present_wait_ms, iteration.present_wait_ms, 1,
-         iteration.skipped_refresh(), iteration.overworked()});
+                   iteration.skipped_refresh(), iteration.overworked()});
 }
 
 void FrameStats::add(const FrameStats& more) {

@@ -54,7 +54,8 @@ void PictureMode::watch_waiting(const Iteration& iteration) {
     if (!ahead_never_ && waiting_.iterations < waiting_.late * 10) {
         const Art art = iteration.situation.art;
         pictures_ahead[art] = true;
-        if (waited_window_armed_) waited_window_s_ = std::min(2 * waited_window_s_, kLongestWindowS);
+        if (waited_window_armed_)
+            waited_window_s_ = std::min(2 * waited_window_s_, kLongestWindowS);
         waited_window_armed_ = false;
         SDL_Log("%s pictures built a frame ahead (late waiting for them: %d frames of %d)",
                 name_of(art), waiting_.late, waiting_.iterations);
@@ -98,9 +99,9 @@ void PictureMode::judge_trial(double hz) {
     const bool worse =
         trial_.misses(hz) >= 3 && trial_.miss_share(hz) > baseline_.miss_share(hz) * 1.5 + 0.01;
     if (!worse) {
-        SDL_Log("a frame ahead kept: refreshes with no new picture %d of %ld (waited for: %d of %ld)",
-                trial_.misses(hz), trial_.refreshes(hz), baseline_.misses(hz),
-                baseline_.refreshes(hz));
+        SDL_Log(
+            "a frame ahead kept: refreshes with no new picture %d of %ld (waited for: %d of %ld)",
+            trial_.misses(hz), trial_.refreshes(hz), baseline_.misses(hz), baseline_.refreshes(hz));
         return;
     }
     pictures_ahead = {};

@@ -84,9 +84,10 @@ void ScaleTrial::count_towards_retry(const Case& c, Art art) {
     steps.whole_count = c.stretch.whole() ? steps.whole_count + 1 : 0;
     if (steps.whole_count < (steps.soon ? 1 : steps.need)) return;
 
-    SDL_Log("%s picture tried at %dx at most again (%d stretches of 5 s at 3x with the game whole%s%s)",
-            name_of(art), steps.up_scale, steps.whole_count, steps.soon ? "; soon: " : "",
-            steps.soon ? steps.soon_reason : "");
+    SDL_Log(
+        "%s picture tried at %dx at most again (%d stretches of 5 s at 3x with the game whole%s%s)",
+        name_of(art), steps.up_scale, steps.whole_count, steps.soon ? "; soon: " : "",
+        steps.soon ? steps.soon_reason : "");
     scale_cap[art] = steps.up_scale;
     steps.retrying = true;
     steps.whole_count = steps.retry_whole = steps.retry_short = 0;
@@ -185,7 +186,8 @@ void ScaleTrial::old_16bit_step(const Case& c) {
     } else if (old_skipping_stretches_ >= 2) {
         cap = c.scene_scale - 2;
         SDL_Log(
-            "16-bit picture drawn at %dx at most from now (refreshes skipped: %d of %d; with no new "
+            "16-bit picture drawn at %dx at most from now (refreshes skipped: %d of %d; with no "
+            "new "
             "picture: %d of %ld)",
             cap, now.refreshes_skipped, now.pictures, now.counted.misses(hz),
             now.counted.refreshes(hz));

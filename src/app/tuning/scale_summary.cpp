@@ -27,8 +27,9 @@ std::string ScaleTrial::step_text(const Case& c) const {
         return printed("stepped to %dx, kept for the session", scale_cap[art]);
     if (steps.up_scale != 0) {
         const std::string soon = steps.soon ? printed(" (soon: %s)", steps.soon_reason) : "";
-        return printed("stepped to %dx; %dx tried again after %d of %d stretches with the game whole%s",
-                       scale_cap[art], steps.up_scale, steps.whole_count, steps.need, soon.c_str());
+        return printed(
+            "stepped to %dx; %dx tried again after %d of %d stretches with the game whole%s",
+            scale_cap[art], steps.up_scale, steps.whole_count, steps.need, soon.c_str());
     }
     if (steps.no_more_steps) return "off for the session (a step didn't help)";
     if (c.integer_scale) return "none with integer scaling";
@@ -48,8 +49,10 @@ void ScaleTrial::log_summary(const Case& c) const {
                        : now.slow()  ? " (slow)"
                        : now.whole() ? " (the game whole)"
                                      : " (not slow)";
-    SDL_Log("5 s in short: %s, the sound ran out %d times; %s scene %dx (%s); this stretch %s%s; step down: %s",
-            play.c_str(), now.underruns, name_of(c.situation.art), c.scene_scale,
-            cap >= kNoCap ? "no cap" : printed("capped at %dx", cap).c_str(), c.verdict.c_str(), pace,
-            step_text(c).c_str());
+    SDL_Log(
+        "5 s in short: %s, the sound ran out %d times; %s scene %dx (%s); this stretch %s%s; step "
+        "down: %s",
+        play.c_str(), now.underruns, name_of(c.situation.art), c.scene_scale,
+        cap >= kNoCap ? "no cap" : printed("capped at %dx", cap).c_str(), c.verdict.c_str(), pace,
+        step_text(c).c_str());
 }

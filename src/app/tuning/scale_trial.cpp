@@ -80,16 +80,19 @@ void ScaleTrial::start_trial(const Case& c, Art art, int before) {
     phase_ = Phase::Trial;
     trial_kind_ = art;
     scale_before_ = before;
-    baseline_ = {c.no_new(), c.stretch.late(), c.stretch.pps(), c.stretch.speed(), c.stretch.four()};
+    baseline_ = {c.no_new(), c.stretch.late(), c.stretch.pps(), c.stretch.speed(),
+                 c.stretch.four()};
 }
 
 void ScaleTrial::end_for_other_art() {
     if (phase_ == Phase::Trial) {
-        SDL_Log("%s picture back to %dx at most: the art switched while the smaller scene was tried",
-                name_of(trial_kind_), scale_before_);
+        SDL_Log(
+            "%s picture back to %dx at most: the art switched while the smaller scene was tried",
+            name_of(trial_kind_), scale_before_);
     } else {
         SDL_Log(
-            "%s picture stays at %dx at most: the art switched while the scale before was re-checked",
+            "%s picture stays at %dx at most: the art switched while the scale before was "
+            "re-checked",
             name_of(trial_kind_), scale_before_);
     }
     phase_ = Phase::None;
@@ -124,9 +127,10 @@ void ScaleTrial::judge_trial(Case& c) {
         return;
     }
     const bool paced_second = c.situation.by_screen && c.a_second_counted();
-    const bool enough = rules.trial_by_counted_loops                     ? c.a_second_counted()
-                        : rules.trial_by_pacing && c.situation.by_screen ? paced_second
-                                                                         : paced_second || now.play_time >= 1;
+    const bool enough = rules.trial_by_counted_loops ? c.a_second_counted()
+                        : rules.trial_by_pacing && c.situation.by_screen
+                            ? paced_second
+                            : paced_second || now.play_time >= 1;
     if (!enough) {
         c.verdict = "not judged: too little counted for the trial";
         return;
@@ -139,15 +143,17 @@ void ScaleTrial::judge_trial(Case& c) {
         baseline_.no_new * 100, c.no_new() * 100, baseline_.late * 100, now.late() * 100,
         baseline_.pps, now.pps(), baseline_.speed * 100, now.speed() * 100);
     const bool no_recheck =
-        rules.no_recheck || (rules.old_16bit_steps && !rules.recheck_beside_old_steps &&
-                             trial_kind_ == Art::Original);
+        rules.no_recheck ||
+        (rules.old_16bit_steps && !rules.recheck_beside_old_steps && trial_kind_ == Art::Original);
     phase_ = Phase::None;
     if (!helped(c)) {
         scale_cap[trial_kind_] = scale_before_;
         steps_[trial_kind_].no_more_steps = true;
         scale_changed();
-        SDL_Log("%s picture back to %dx at most: smaller didn't help %s; no more steps down this session",
-                name_of(trial_kind_), scale_before_, figures.c_str());
+        SDL_Log(
+            "%s picture back to %dx at most: smaller didn't help %s; no more steps down this "
+            "session",
+            name_of(trial_kind_), scale_before_, figures.c_str());
     } else if (no_recheck) {
         SDL_Log("%s picture kept smaller %s", name_of(trial_kind_), figures.c_str());
     } else {
@@ -196,8 +202,10 @@ void ScaleTrial::judge_recheck(Case& c) {
             "game, most likely); steps down still allowed",
             name_of(trial_kind_), scale_before_, scale_before_, now.speed() * 100, now.pps());
     } else if (!now.slow() && recheck_not_slow_++ == 0) {
-        SDL_Log("%s picture: at %dx again the game at %.0f%% of its speed, not slow; one more stretch there",
-                name_of(trial_kind_), scale_before_, now.speed() * 100);
+        SDL_Log(
+            "%s picture: at %dx again the game at %.0f%% of its speed, not slow; one more stretch "
+            "there",
+            name_of(trial_kind_), scale_before_, now.speed() * 100);
     } else {
         keep_smaller(c, true, false);
     }
@@ -231,7 +239,8 @@ void ScaleTrial::keep_smaller(Case& c, bool usable, bool twice) {
             name, recheck_smaller_, scale_before_, now.speed() * 100, now.pps(),
             now.four_frame_loops, now.loops);
     } else {
-        SDL_Log("%s picture kept at %dx at most: the scale before not judged in 6 stretches%s", name,
-                recheck_smaller_, steps.soon ? "; tried again after a stretch with the game whole" : "");
+        SDL_Log("%s picture kept at %dx at most: the scale before not judged in 6 stretches%s",
+                name, recheck_smaller_,
+                steps.soon ? "; tried again after a stretch with the game whole" : "");
     }
 }

@@ -74,7 +74,7 @@ class ScaleTrial {
     struct Case : Facts {
         const Stretch& stretch;
         bool judged = false;
-        std::string verdict{};     // for the summary
+        std::string verdict{};    // for the summary
         PerArt<bool> put_back{};  // to the small scale, by this stretch
 
         double no_new() const { return stretch.counted.miss_share(situation.display_hz); }
