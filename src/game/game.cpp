@@ -15,7 +15,6 @@
 #include "game_data/levels.h"
 #include "game_data/ram.h"
 #include "game_data/rom.h"
-#include "render/builder/game_letters.h"
 #include "text/endtext.h"
 #include "text/msgtext.h"
 #include "text/texts.h"
@@ -208,7 +207,6 @@ void Game::frame(uint8_t pad1, uint8_t pad2, bool pause) {
     finish_enemy_load();
     endtext::frame(machine);
     msgtext::frame(machine);
-    if (!machine.no_video) render::draw_game_letters(machine);
     mend_finale();
     count_run_time();
     mend_run_fall();

@@ -17,6 +17,10 @@ inline constexpr uint16_t kSpritePalette = 0x0800;
 inline constexpr uint16_t kPriority = 0x1000;  // in front of the sprites
 inline constexpr uint16_t kSolid = 0x8000;
 
+// The words of a message box: its blank, and from there on the letters in the order of ASCII.
+inline constexpr uint16_t kMessageBlank = 0x10B0;
+inline constexpr uint16_t kLastMessageLetter = 0x10EA;
+
 // One of block::Kind (blocks.h).
 constexpr int kind(uint16_t word) {
     return word >> 13;

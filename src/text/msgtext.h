@@ -2,7 +2,7 @@
 //
 // When the game opens a box, this layer writes the translated message into a free bank of the
 // machine's ROM image and points the game at it, so the game itself writes the letters. Those that
-// its font hasn't got are drawn over the box (render/builder/game_letters.h).
+// its font hasn't got are drawn over the box by the scene builder.
 //
 // Read on in rom_texts.h, which finds the messages in the image; game_wordings.h has the
 // translations, layout.h puts them into cells. Where one of them has nothing, the game's own

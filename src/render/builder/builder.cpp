@@ -24,6 +24,7 @@ constexpr Phase kPhases[] = {
     {set_up,               1, "build: setup"},
     {compose_canvas,       2, "build: canvas"},
     {add_water_and_words,  3, "build: water, words"},
+    {restore_details,      4, "build: materials"},
     {touch_up,             5, "build: hi, lines"},
     {list_sprites,         6, "build: sprites"},
     {fill_atlas,           7, "build: atlas"},

@@ -11,6 +11,7 @@
 //   learned_state.h    what is kept from picture to picture, and comes back with a rewind
 //   setup/             what does the screen show? Backdrop colour, water, walls
 //   canvas/            the cells of the picture, starting with compose.cpp
+//   dressing/          round corners, waves, the title, words, the HUD's values: see dressing.h
 //   sprites/           the sprites, also those beyond the screen's edge: see sprite_memory.h
 //   finish/            holds and fades between screens, and the light: see finish.h
 #pragma once

@@ -5,10 +5,12 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "render/builder/canvas/painter_memory.h"
 #include "render/builder/cells.h"
+#include "render/builder/dressing/details.h"
 #include "render/builder/learned_cells.h"
 #include "render/builder/learned_state.h"
 #include "render/builder/setup/castle_pools.h"
@@ -16,8 +18,11 @@
 #include "render/builder/setup/wall_blocks.h"
 #include "render/builder/snapshots.h"
 #include "render/builder/tile_set.h"
+#include "text/endtext.h"
 
 namespace render {
+
+class TitleBackdrops;
 
 // What the painters tell the later phases about each cell. Cleared before every canvas.
 struct CanvasMarks {
@@ -44,8 +49,11 @@ struct BuilderMemory {
     RegionMemory regions;
     WallMemory walls;
     CastlePools pools;
+    std::shared_ptr<TitleBackdrops> title_backdrops;
     PainterMemory painter;
     CanvasMarks marks;
+    std::vector<endtext::Cell> story_cells;
+    DetailWork details;
     std::vector<int> bright_ends;
     SpriteWork sprites;
 };

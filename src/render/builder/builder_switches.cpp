@@ -49,6 +49,18 @@ BuilderSwitches read_switches() {
     s.zoom_perf_old = env_is_set("TB_ZOOM_PERF_OLD");
     s.room_above_old = is_on("TB_ROOM_ABOVE_OLD");
 
+    if (env_is_set("TB_ROUND")) s.round = env_int("TB_ROUND");
+    s.lava_edge_old = env_is_set("TB_LAVA_EDGE_OLD");
+    s.lava_side_old = s.lava_edge_old || env_is_set("TB_LAVA_SIDE_OLD");
+    s.lava_frame_old = env_is_set("TB_LAVA_FRAME_OLD");
+    s.no_round = env_is_set("TB_NO_ROUND");
+    s.round_debug = env_is_set("TB_ROUND_DEBUG");
+    s.wave_tops_old = env_is_set("TB_WAVE_TOPS_OLD");
+    s.title_water_old = env_is_set("TB_TITLE_WATER_OLD");
+    s.title_slide_old = is_on("TB_TITLE_SLIDE_OLD");
+    s.title_flash_old = is_on("TB_TITLE_FLASH_OLD");
+    s.title_done_old = env_is_set("TB_TITLE_DONE_OLD");
+
     s.door_view_old = env_is_set("TB_DOOR_VIEW_OLD");
     s.sprite_column_old = env_is_set("TB_SPRITE_COLUMN_OLD");
     s.ff_picture_old = env_is_set("TB_FF_PICTURE_OLD");

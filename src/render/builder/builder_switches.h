@@ -43,6 +43,19 @@ struct BuilderSwitches {
     bool zoom_perf_old = false;     // the map's edge is continued cell by cell
     bool room_above_old = false;    // walls above and below a room are lit like the scene
 
+    // The dressing.
+    int round = -1;               // corners: 0 in none of the game's levels, 1 in all
+    bool lava_edge_old = false;   // inner corners are filled in lava too; sets the next
+    bool lava_side_old = false;   // lava's banks are rounded
+    bool lava_frame_old = false;  // only while its waves are low
+    bool no_round = false;        // blocks keep their square tops
+    bool round_debug = false;
+    bool wave_tops_old = false;    // water filled in on the screen gets no waves
+    bool title_water_old = false;  // the title's backdrops keep their reflections
+    bool title_slide_old = false;  // its pictures change one after another
+    bool title_flash_old = false;  // and flash when they have
+    bool title_done_old = false;   // its menu is drawn in the game's first mode only
+
     // Sprites and the finish.
     bool door_view_old = false;      // the hall's door shows the sky's colour, not the room beyond
     bool sprite_column_old = false;  // the lake rooms hide sprites in the left column

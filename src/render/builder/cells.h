@@ -39,6 +39,22 @@ constexpr uint32_t recoloured(uint32_t cell, uint32_t rgb) {
     return make_cell(flags_of(cell), rgb);
 }
 
+constexpr uint32_t kBlackRgb = 0x000000;
+constexpr uint32_t kWhiteRgb = 0xFFFFFF;
+
+constexpr uint32_t make_rgb(uint32_t red, uint32_t green, uint32_t blue) {
+    return red << 16 | green << 8 | blue;
+}
+constexpr uint32_t red_of(uint32_t cell) {
+    return cell >> 16 & 0xFF;
+}
+constexpr uint32_t green_of(uint32_t cell) {
+    return cell >> 8 & 0xFF;
+}
+constexpr uint32_t blue_of(uint32_t cell) {
+    return cell & 0xFF;
+}
+
 // Of a pixel of an art pack.
 constexpr bool is_opaque(uint32_t pack_pixel) {
     return pack_pixel >> 31;

@@ -9,8 +9,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "render/builder/dressing/status_values.h"
 #include "render/builder/sprites/sprite_memory.h"
-#include "render/builder/status_values.h"
 
 namespace render {
 
@@ -71,6 +71,9 @@ struct Bolt {
     int32_t layer = -1;
     bool trigger_seen = false;  // the object that calls it was there in the last frame
 };
+
+inline constexpr int kTitleEntries = 5;
+inline constexpr int kTitleFadeFrames = 18;  // from one entry's backdrop to the next's
 
 // The title's menu and the captions.
 struct TitleState {

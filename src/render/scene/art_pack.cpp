@@ -179,13 +179,7 @@ class PackReader {
         }
         if (!floats_finite_) return "a bad backdrop layer";
         if (const char* wrong = read_pixels(uint64_t{width} * height, layer.pixels)) return wrong;
-
-        const auto covers = [](uint32_t pixel) { return pixel >> 24 > 0x80; };
-        for (auto row = layer.pixels.begin(); row != layer.pixels.end(); row += layer.width) {
-            const bool some = std::any_of(row, row + layer.width, covers);
-            const bool all = std::all_of(row, row + layer.width, covers);
-            layer.row_kinds.push_back(all ? 2 : some ? 1 : 0);
-        }
+        layer.classify_rows();
         return nullptr;
     }
 
@@ -199,6 +193,16 @@ class PackReader {
 };
 
 }  // namespace
+
+void ArtPack::Layer::classify_rows() {
+    row_kinds.clear();
+    const auto covers = [](uint32_t pixel) { return pixel >> 24 > 0x80; };
+    for (auto row = pixels.begin(); row != pixels.end(); row += width) {
+        const bool some = std::any_of(row, row + width, covers);
+        const bool all = std::all_of(row, row + width, covers);
+        row_kinds.push_back(all ? 2 : some ? 1 : 0);
+    }
+}
 
 bool ArtPack::load(const std::string& path, std::string* error) {
     *this = {};

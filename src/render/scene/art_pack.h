@@ -58,6 +58,8 @@ struct ArtPack {
         float extra2 = 0;  // the same, up and down
         std::vector<uint32_t> pixels;
         std::vector<uint8_t> row_kinds;  // 0: the row is empty, 1: partly filled, 2: solid
+
+        void classify_rows();  // makes `row_kinds` from `pixels`
     };
 
     struct Backdrop {

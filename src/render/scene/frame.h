@@ -107,6 +107,8 @@ struct FrameInfo {
     const ArtPack::Backdrop* backdrop = nullptr;
     const ArtPack::Backdrop* backdrop_a = nullptr;
     const ArtPack::Backdrop* backdrop_b = nullptr;
+    std::shared_ptr<const void>
+        made_backdrops;          // keeps those that the builder made from the pack's
     uint8_t backdrop_blend = 0;  // the pair splits 0: at the water line, 1: by kCellOther
     float backdrop_ratio = 0;    // share of kCellOther among the open cells while it splits by cell
 

@@ -1,4 +1,4 @@
-#include "render/builder/status_values.h"
+#include "render/builder/dressing/status_values.h"
 
 #include <gtest/gtest.h>
 

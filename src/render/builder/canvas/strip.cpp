@@ -8,10 +8,6 @@ namespace {
 
 namespace entry = game::entry;
 
-// The words of a message box: its blank and the letters.
-constexpr uint16_t kFirstLetter = 0x10B0;
-constexpr uint16_t kLastLetter = 0x10EA;
-
 // What one pixel has become.
 struct Painted {
     uint32_t flags = 0;  // 0: no rule has taken it yet
@@ -58,8 +54,8 @@ class StripPainter {
     bool has(StripPlace::Fact fact) const { return place_.facts & fact; }
 
     bool is_message() const {
-        return rules_.message_box && !has(StripPlace::kFromMap) && place_.entry >= kFirstLetter &&
-               place_.entry <= kLastLetter;
+        return rules_.message_box && !has(StripPlace::kFromMap) &&
+               place_.entry >= entry::kMessageBlank && place_.entry <= entry::kLastMessageLetter;
     }
 
     uint8_t surrounding_colour() const {

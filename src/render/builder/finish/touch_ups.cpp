@@ -103,7 +103,7 @@ bool is_item(uint32_t cell) {
 }
 
 bool is_bright(uint32_t cell) {
-    return 299 * (cell >> 16 & 0xFF) + 587 * (cell >> 8 & 0xFF) + 114 * (cell & 0xFF) >= 200'000;
+    return 299 * red_of(cell) + 587 * green_of(cell) + 114 * blue_of(cell) >= 200'000;
 }
 
 // The last cell, downwards or to the right, of a bright patch.

@@ -36,6 +36,9 @@ void choose_backdrops(BuildContext& build);
 void light_lake_room(BuildContext& build);
 void place_lightning(BuildContext& build);
 
+// title.cpp
+void follow_title_menu(BuildContext& build);
+
 // wall_blocks.cpp, castle_pools.cpp, stale_columns.cpp
 void find_walls(BuildContext& build);
 void find_castle_pools(BuildContext& build);

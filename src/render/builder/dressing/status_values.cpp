@@ -1,4 +1,4 @@
-#include "render/builder/status_values.h"
+#include "render/builder/dressing/status_values.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -90,8 +90,8 @@ void draw_food(const sms::Machine& machine, const Options& options, Frame::Hud::
         top = std::min(top, i / kWidth);
         bottom = std::max(bottom, i / kWidth + 1);
     }
-    const int x = (kIconSide - (right - left)) / 2;
-    const int y = (kIconSide + 1 - (bottom - top)) / 2;
+    const int x = (kIconSide - (right - left)) >> 1;  // rounds down, also for food that is too wide
+    const int y = (kIconSide + 1 - (bottom - top)) >> 1;
     for (int row = top; row < bottom; row++) {
         for (int column = left; column < right; column++) {
             const int to_x = x + column - left;
