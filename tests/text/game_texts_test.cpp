@@ -5,10 +5,12 @@
 #include <string>
 #include <vector>
 
+#include "base/grid.h"
 #include "font/font.h"
 #include "font/ink_font.h"
 #include "game/playing.h"
-#include "support/picture.h"
+#include "render/builder/cells.h"
+#include "support/wide_play.h"
 #include "text/endtext.h"
 #include "text/game_wordings.h"
 #include "text/layout.h"
@@ -81,12 +83,23 @@ class GameTexts : public testing::Test {
     }
     std::vector<std::string> box() const { return {row(6), row(8)}; }
 
-    void keep(const std::string& name) const {
-        Picture picture{256, 192, {}};
-        for (const uint32_t pixel : game_->machine.vdp.pixels)
-            picture.pixels.push_back(rgba(pixel >> 16 & 0xFF, pixel >> 8 & 0xFF, pixel & 0xFF));
-        keep_picture(picture, name);
+    // The built picture's cells where the console's screen is.
+    std::vector<uint32_t> screen() const {
+        std::vector<uint32_t> cells;
+        for (const GridPoint p : GridBox{0, 0, 256, 192})
+            cells.push_back(game_->built->canvas[render::screen_index(p.x, p.y)]);
+        return cells;
     }
+    // Around all that the scene builder has written there.
+    GridBox drawn_letters() const {
+        GridBox letters;
+        for (const GridPoint p : GridBox{0, 0, 256, 192}) {
+            const uint32_t cell = game_->built->canvas[render::screen_index(p.x, p.y)];
+            if (render::flags_of(cell) == render::kDrawnCell) letters.include(p);
+        }
+        return letters;
+    }
+    void keep(const std::string& name) const { keep_picture(canvas_picture(*game_->built), name); }
 
     std::unique_ptr<game::Game> game_;
 };
@@ -143,8 +156,12 @@ TEST_F(GameTexts, BoxesSpeakThePlayersLanguage) {
     EXPECT_EQ(shown.letters->at(0).code_point, uint32_t{U'Ü'});
     EXPECT_EQ(shown.letters->at(0).row, 3);
     EXPECT_EQ(shown.letters->at(0).column, 2);
+    const GridBox umlauts = drawn_letters();
+    EXPECT_FALSE(umlauts.empty());
+    EXPECT_EQ(umlauts, umlauts.within({0, 8 * 8 - 4, 256, 9 * 8})) << "in row 8, with their dots";
     keep("box_de");
     close_box();
+    EXPECT_TRUE(drawn_letters().empty());
     EXPECT_FALSE(msgtext::shown().open);
 
     tr::apply(tr::lang::tr);
@@ -192,7 +209,7 @@ TEST_F(GameTexts, OpenBoxSurvivesSavesAndNewImages) {
     std::vector<uint8_t> state;
     game_->snapshot(state);
     play(80);
-    const auto whole = game_->machine.vdp.pixels;
+    const auto whole = screen();
 
     close_box();
     tr::apply(tr::lang::ja);
@@ -203,7 +220,7 @@ TEST_F(GameTexts, OpenBoxSurvivesSavesAndNewImages) {
     msgtext::rom_copied(game_->machine);
     play(80);
     EXPECT_EQ(box()[1], "T R UND DR CK HOCH.");
-    EXPECT_TRUE(game_->machine.vdp.pixels == whole);
+    EXPECT_TRUE(screen() == whole);
 }
 
 TEST_F(GameTexts, BoxComesBackLetterByLetterOnRewind) {
@@ -211,14 +228,15 @@ TEST_F(GameTexts, BoxComesBackLetterByLetterOnRewind) {
     game_->rewind_on = true;
     play(5);
     open_box(2);
-    std::vector<std::array<uint32_t, 256 * 192>> pictures;
+    std::vector<std::vector<uint32_t>> pictures;
     for (int i = 0; i < 60; i++) {
         game_->frame(0, 0, false);
-        pictures.push_back(game_->machine.vdp.pixels);
+        pictures.push_back(screen());
     }
+    EXPECT_FALSE(drawn_letters().empty());
     for (int i = 58; i >= 0; i--) {
         ASSERT_TRUE(game_->rewind_step(1));
-        ASSERT_TRUE(game_->machine.vdp.pixels == pictures[size_t(i)]) << "frame " << i;
+        ASSERT_TRUE(screen() == pictures[size_t(i)]) << "frame " << i;
     }
 }
 
@@ -256,6 +274,7 @@ TEST_F(GameTexts, EndingInWideLetters) {
     std::vector<endtext::Cell> cells;
     endtext::shown(game_->machine, cells);
     EXPECT_GT(cells.size(), 20u);
+    EXPECT_GT(drawn_letters().width(), 100);
     keep("ending_ja");
 }
 

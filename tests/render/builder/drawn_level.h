@@ -108,6 +108,13 @@ struct Level {
         for (const auto phase : {decode, set_up, compose_canvas}) phase(*context);
         return *context;
     }
+    // The same, and the phases that dress the canvas. Afterwards `undressed` is what it was before.
+    const BuildContext& dress() {
+        build();
+        undressed.assign(frame->canvas.begin(), frame->canvas.end());
+        for (const auto phase : {add_water_and_words, restore_details}) phase(*context);
+        return *context;
+    }
     const BuildContext& build_at(int x, int y = 0) {
         show(x, y);
         return build();
@@ -127,6 +134,7 @@ struct Level {
     std::unique_ptr<Frame> frame = std::make_unique<Frame>();
     std::unique_ptr<Frame> previous = std::make_unique<Frame>();
     std::optional<BuildContext> context;
+    std::vector<uint32_t> undressed;
 };
 
 // Cells in the colour of a plain tile, without and with the pack.

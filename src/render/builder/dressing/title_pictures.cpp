@@ -153,8 +153,12 @@ class Panel {
     std::array<uint32_t, kWidestArea> consoles_row_{};  // what the row being drawn had before
 };
 
-bool in_a_picture(GridPoint on_screen) {
-    return std::ranges::any_of(kAreas, [&](Area area) { return box_of(area).contains(on_screen); });
+// Our pictures fill their places. The game's own don't, and `outlines` then tells them from the
+// sky.
+bool in_a_picture(GridPoint on_screen, std::span<const uint8_t> outlines) {
+    const auto holds_it = [&](Area area) { return box_of(area).contains(on_screen); };
+    return std::ranges::any_of(kAreas, holds_it) &&
+           (outlines.empty() || outlines[size_t(on_screen.y * kScreenWidth + on_screen.x)]);
 }
 
 }  // namespace
@@ -164,10 +168,12 @@ void colour_title_sky(BuildContext& build) {
     const uint32_t own_sky = cram_colour(build.options.pack, kTitleSkyColour);
     const uint32_t sky = sky_now(build.learned.title, own_sky);
     if (sky == own_sky) return;
+    std::span<const uint8_t> outlines;
+    if (!build.options.title_art) outlines = title_regions(build).mask_b;
     for (const GridPoint p : kCanvasBox) {
         uint32_t& cell = build.frame.canvas[canvas_index(p)];
         const bool is_sky = (flags_of(cell) & kCellOpen) && rgb_of(cell) == own_sky;
-        if (is_sky && !in_a_picture(p - GridPoint{kScreenX, kScreenY}))
+        if (is_sky && !in_a_picture(p - GridPoint{kScreenX, kScreenY}, outlines))
             cell = recoloured(cell, sky);
     }
     build.frame.clear_colour = kOpaqueTexel | sky;

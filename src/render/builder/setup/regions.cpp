@@ -125,13 +125,19 @@ void search_shop_old(RegionMemory& work, RegionMemo& memo, uint8_t backdrop_colo
 
 }  // namespace
 
+const RegionMemo& title_regions(BuildContext& build) {
+    RegionMemory& work = build.memory.regions;
+    if (needs_search(build, work.title)) search_title(work, work.title);
+    return work.title;
+}
+
 void search_regions(BuildContext& build) {
     if (!build.pack) return;
     RegionMemory& work = build.memory.regions;
     if (build.colours.backdrop_colour == kTitleSkyColour && !build.located) {
-        if (needs_search(build, work.title)) search_title(work, work.title);
-        build.water.mask_a = work.title.mask_a;
-        build.water.mask_b = work.title.mask_b;
+        const RegionMemo& title = title_regions(build);
+        build.water.mask_a = title.mask_a;
+        build.water.mask_b = title.mask_b;
     }
     if (build.switches.shop_window_old && build.mapless.shop_window) {
         if (needs_search(build, work.shop))

@@ -36,4 +36,9 @@ struct RegionMemory {
     std::vector<int> region;
 };
 
+struct BuildContext;
+
+// Which pixels of the screen belong to the title's pictures, whatever their colour.
+const RegionMemo& title_regions(BuildContext& build);
+
 }  // namespace render
