@@ -384,6 +384,9 @@ TEST_F(StillScene, ABlankScreenFadesTheLastPictureOut) {
         float out;
         float in;
     };
+    render::BuilderSwitches switches;
+    switches.no_round = true;  // blocks have round tops only in play
+    play.builder = render::Builder(switches);
     use_pack();
     put_sprites({sprite_at(100, 8)});
     for (const Case& c :
