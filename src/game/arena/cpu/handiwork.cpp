@@ -8,10 +8,7 @@ namespace {
 
 // At the height of the fighter's head or body; never a skull box.
 bool block_at(const Thought& t, float x) {
-    const auto breaks = [&](float y) {
-        return t.arena.breaks.at_point(x, y) && !t.arena.skull_at(x, y);
-    };
-    return breaks(t.f.y - 14) || breaks(t.f.y - 6);
+    return would_punch(t.arena, x, t.f.y - 14) || would_punch(t.arena, x, t.f.y - 6);
 }
 
 bool block_ahead(const Thought& t, int direction) {

@@ -112,6 +112,10 @@ inline std::optional<float> solid_below(const Terrain& terrain, float x, float y
     return std::nullopt;
 }
 
+inline bool would_punch(const Arena& arena, float x, float y) {
+    return arena.breaks.at_point(x, y) && !arena.skull_at(x, y);
+}
+
 inline bool in_skull_block(const Hazards& hazards, float x, float y) {
     return std::ranges::any_of(hazards.hazard_marks, [&](const SkullBlock& block) {
         return x >= block.x && x < block.x + 16 && y >= block.y && y < block.y + 8;

@@ -109,6 +109,16 @@ TEST(Goals, TheSneakHoldsOffAndTheRunnerRetreatsUnlessTheOpponentIsNearlyOut) {
     }
 }
 
+TEST(Goals, ABoxIsPunchedThroughABlockButNotThroughASkullBox) {
+    for (const auto& [row, goal_x] :
+         {std::pair("..#?b...........", 90), {"..#?x...........", 128}}) {
+        DrawnArena drawn({row, "................", "......1........2", "################"},
+                         p1_at(kNormal, only_digging()));
+        decide(drawn.arena);
+        EXPECT_EQ(drawn.arena.fighters[0].mind.goal.x, goal_x) << row;
+    }
+}
+
 TEST(Decisions, ItDucksUnderTheShotsOfOthers) {
     DrawnArena drawn(kLevelFloor, p1_at(kNormal));
     Arena& arena = drawn.arena;
