@@ -44,8 +44,9 @@ void App::read_fast_forward() {
     }
     const bool in_play = game.arena.active || game_mode() >= kFirstPlayMode;
     fast_forward = held && (in_play || switches().fast_forward_title);
-    every_picture = fast_forward && !switches().last_picture_only &&
-                    (!worker || worker->last_ms() < kQuickBuildMs);
+    // A recording has all the time it needs, and its pictures mustn't depend on the machine's load.
+    const bool keeps_up = !worker || record.recording || worker->last_ms() < kQuickBuildMs;
+    every_picture = fast_forward && !switches().last_picture_only && keeps_up;
 }
 
 bool App::any_pad_holds(int slot) const {
