@@ -2,21 +2,11 @@
         .include "macros.inc"
         .include "objects.inc"
 
-; Tells the program that no level is in the picture, or it would go on drawing one beside it.
-        routine put_level_aside
-        ld      hl, last_column
-        ld      a, (hl)
-        ld      (hl), 0
-        ld      (kept_last_column), a
-        ret
-
 ; The level's picture as it was, after another one had the screen.
         routine show_level_again
         call    wait_frame
         call    disable_display
         call    load_level_tiles
-        ld      a, (kept_last_column)
-        ld      (last_column), a
         call    show_name_table
         ld      hl, level_palettes
         call    level_word
@@ -44,7 +34,6 @@
         routine pause_mode
         call    wait_frame
         call    disable_display
-        call    put_level_aside
 5:      call    show_pause_map
 1:      ld      hl, map_time
         inc     (hl)
@@ -238,7 +227,6 @@
         routine shop_mode
         ld      a, 0x84
         ld      (sound_request), a
-        call    put_level_aside
         call    open_curtain
         call    sell
         ld      hl, level_music

@@ -79,23 +79,17 @@ TEST(Cartridge, ScriptsLeadToEveryScreen) {
     }
 }
 
-// The program finds the shop window's edge by two tiles that take turns, and only when no level is
-// in the picture.
+// The program finds the shop window's edge by two tiles that take turns.
 TEST(Cartridge, CurtainOpensOnTheWayIntoTheShop) {
     Play play(std::string(cartridge_scripts::kShop) + " 1010:b*3");
-    play.run_to(700);
-    const int last_column = play.byte(ram::last_column);
-    EXPECT_NE(last_column, 0);
     play.run_to(745);
     EXPECT_EQ(play.byte(ram::mode), 0x05);
-    EXPECT_EQ(play.byte(ram::last_column), 0);
     constexpr int kNameTable = 0x3800, kHemRow = 18;
     const uint8_t* hem = &play.machine->vdp.vram[kNameTable + kHemRow * 64];
     EXPECT_NE(hem[0], hem[2]);
     for (int column = 0; column < 3; column++) EXPECT_EQ(hem[2 * column], hem[2 * column + 4]);
     play.run_to(1060);
     EXPECT_EQ(play.byte(ram::mode), kLevelRuns);
-    EXPECT_EQ(play.byte(ram::last_column), last_column);
 }
 
 // The art pack generator knows the stone's face by three colours and paints its own from this
