@@ -8,6 +8,7 @@
 
 namespace game::kind {
 
+inline constexpr uint8_t kHeroOnBike = 0x03;
 inline constexpr uint8_t kFirstMachine = 0x10;  // to kLastMachine: built into a castle's walls
 inline constexpr uint8_t kCrusher = 0x10;
 inline constexpr uint8_t kTrapBlock = 0x14;

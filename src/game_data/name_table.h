@@ -16,6 +16,7 @@ inline constexpr uint16_t kFlipY = 0x0400;
 inline constexpr uint16_t kSpritePalette = 0x0800;
 inline constexpr uint16_t kPriority = 0x1000;  // in front of the sprites
 inline constexpr uint16_t kSolid = 0x8000;
+inline constexpr uint16_t kShape = kTile | kFlipX | kFlipY;
 
 // The words of a message box: its blank, and from there on the letters in the order of ASCII.
 inline constexpr uint16_t kMessageBlank = 0x10B0;

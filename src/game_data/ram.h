@@ -81,9 +81,16 @@ inline constexpr uint16_t kBrokenBlocks =
     0xD900;  // a list of 32 bytes for each of a castle's rooms
 
 // Inside an object's record.
+inline constexpr int kObjectLook = 0x07;         // word: address of its sprite layout
+inline constexpr int kObjectScreensLeft = 0x09;  // signed; not 0: it is beside the screen
+inline constexpr int kObjectScreensAbove = 0x0A;
 inline constexpr int kObjectX = 0x0C;  // pixels on the screen
 inline constexpr int kObjectY = 0x0E;
 inline constexpr int kObjectBytes = 32;
+
+inline constexpr uint8_t kModeRuns = 0x80;       // in kMode: the mode has set itself up
+inline constexpr uint8_t kShapeVertical = 0x04;  // in kLevelShape
+inline constexpr uint8_t kJobDrawsBlock = 0x80;  // in kDrawJob
 
 // Where the camera may go.
 enum CameraFlag : uint8_t {
@@ -122,6 +129,11 @@ inline uint16_t read_word(const sms::Machine& machine, uint16_t address) {
 inline void write_word(sms::Machine& machine, uint16_t address, int value) {
     at(machine, address) = static_cast<uint8_t>(value);
     at(machine, address + 1) = static_cast<uint8_t>(value >> 8);
+}
+
+// What stands in a slot of kObjects: one of kinds.h, or what the hero is at the moment. 0: nothing.
+inline uint8_t object_kind(const sms::Machine& machine, int slot) {
+    return read(machine, static_cast<uint16_t>(kObjects + slot * kObjectBytes)) & 0x7F;
 }
 
 inline uint8_t mode(const sms::Machine& machine) {

@@ -157,11 +157,11 @@ TEST(PackWriter, WritesWhatTheReaderReads) {
     const render::ArtPack::Backdrop* b = pack.flagged_backdrop(48, 7);
     ASSERT_NE(b, nullptr);
     EXPECT_EQ(
-        std::tuple(b->param1, b->param2, b->param3, b->param4, b->param5, b->param6, b->param7,
-                   b->tint1, b->tint2, b->param8),
+        std::tuple(b->haze_r, b->haze_g, b->haze_b, b->haze, b->extra, b->weather,
+                   b->weather_density, b->weather_a, b->weather_b, b->field),
         std::tuple(0.1f, 0.2f, 0.3f, 1234570.f, 0.123457f, 4, 0.7f, 0x112233u, 0x445566u, 0.8f));
     const render::ArtPack::Layer& l = b->layers.at(0);
-    EXPECT_EQ(std::tuple(l.width, l.y, l.parallax, l.drift, l.flags, l.extra1, l.extra2),
+    EXPECT_EQ(std::tuple(l.width, l.y, l.parallax, l.parallax_y, l.flags, l.drift_x, l.drift_y),
               std::tuple(2, -16, 0.5f, 0.25f, 524u, 0.02f, 0.01f));
     EXPECT_THAT(l.pixels, ElementsAre(0, 0x80010203));
 }

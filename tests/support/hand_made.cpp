@@ -95,7 +95,7 @@ Lake::Lake() {
         if (away < 12) return 0xFFFFFFFF;
         return away < 16 ? sky_colour(x, y + 20) : 0;
     });
-    clouds.extra1 = 0.3f;
+    clouds.drift_x = 0.3f;
     ArtPack::Layer hills = make_layer(256, 60, 70, [](int x, int y) -> uint32_t {
         const float top = 20 + 18 * std::sin(x * 6.2832f / 128) * std::cos(x * 6.2832f / 256);
         if (y < top) return 0;

@@ -23,7 +23,10 @@
 
 namespace render {
 
-constexpr int kLakeLevel = 17;
+// More frames than this between two pictures are a jump, over which nothing is carried.
+constexpr uint32_t kLongestStep = 8;
+// More pixels than this in a frame are a cut to another place, not motion.
+constexpr int kFastestScroll = 16;
 
 // The two rooms under the lake, which have no map. The numbers are those of their backdrops.
 enum class LakeRoom { kNone = 0, kHall = 34, kGolden = 35 };
@@ -155,6 +158,11 @@ struct BuildContext {
     bool on_title() const { return title_mode() && frame.display_on; }
     bool level_starting() const {
         return mode == game::ram::kLevelStart || raw_mode == game::ram::kPlay;
+    }
+    // Also under the shopkeeper's messages.
+    bool in_shop() const {
+        return mode == game::ram::kShop ||
+               (mode == game::ram::kMessage && learned.modes.mode5_seen);
     }
     bool placed() const { return map != nullptr; }
     bool room_grid() const { return placed() && tracker.single; }

@@ -19,15 +19,15 @@ namespace video = game::video;
 
 // The tracker keeps its place while the scroll stands still, whatever is drawn over the level; and
 // the last life's screen leaves so much of the level that it still matches.
-bool level_is_covered(const BuildContext& build) {
-    const bool own_screen = build.mode == ram::kPause || build.mode == ram::kShop;
+bool shows_other_screen(const BuildContext& build) {
+    const bool own_screen = build.mode == ram::kPause || build.in_shop();
     return (own_screen && build.tracker.score < tracking::kFound) ||
            game::shows_game_over(build.machine);
 }
 
 void settle_map(BuildContext& build) {
     WideTracker& tracker = build.tracker;
-    const bool placed = tracker.located && tracker.map && !level_is_covered(build);
+    const bool placed = tracker.located && tracker.map && !shows_other_screen(build);
     build.located = placed && build.options.wide;
     build.narrow_map = placed && !build.options.wide && build.options.narrow_map;
     build.map = build.located || build.narrow_map ? tracker.map.get() : nullptr;

@@ -7,9 +7,6 @@ namespace render {
 
 namespace {
 
-// More frames than this at once are a jump, over which no counter should run.
-constexpr uint32_t kLongestStep = 8;
-
 void go_back(BuildContext& build) {
     Holds& holds = build.learned.holds;
     const Holds abandoned = holds;

@@ -19,7 +19,6 @@ struct ModeCounters {
     int32_t title_frames = 0;    // on the title, with the display on
     int32_t play_frames = 99;    // since the title was left, at most 99
     int32_t mode_frames = 1000;  // since a message or the shop was left, at most 1000
-    int32_t mode9_frames = 10;   // since the way back from them began, at most 10
     bool mode5_seen = false;     // the message that is up belongs to the shop
 };
 
@@ -60,6 +59,8 @@ struct BackdropPlace {
     uint64_t dy_map = 0;
     int32_t dy_base = 0;
     int32_t dy_level = -1;
+    int32_t dy_height = 0;       // of that map
+    bool level_started = false;  // since the screen was last placed
 };
 
 // The last strike of lightning.

@@ -49,8 +49,8 @@ uint64_t hash_of(std::span<const Placed> placed) {
     for (const auto& [layer, tag] : placed) {
         mix(static_cast<uint32_t>(layer->width), static_cast<uint32_t>(layer->height));
         mix(static_cast<uint32_t>(layer->y), layer->flags);
-        mix(std::bit_cast<uint32_t>(layer->parallax), std::bit_cast<uint32_t>(layer->drift));
-        mix(std::bit_cast<uint32_t>(layer->extra1), std::bit_cast<uint32_t>(layer->extra2));
+        mix(std::bit_cast<uint32_t>(layer->parallax), std::bit_cast<uint32_t>(layer->parallax_y));
+        mix(std::bit_cast<uint32_t>(layer->drift_x), std::bit_cast<uint32_t>(layer->drift_y));
         mix(tag, 0);
         const size_t pixels = layer->pixels.size();
         for (size_t k = 0; k < 64 && pixels > 0; k++) mix(layer->pixels[k * pixels / 64], 0);
@@ -64,7 +64,7 @@ const uint32_t* row_of(const Layer& layer, int row) {
 
 // A still sky of two dithered colours, in front of which clouds may drift.
 bool is_sky(const Layer& layer) {
-    return (layer.flags & Layer::kClampRows) && layer.parallax == 0 && layer.drift == 0 &&
+    return (layer.flags & Layer::kClampRows) && layer.parallax == 0 && layer.parallax_y == 0 &&
            layer.width >= 2;
 }
 
@@ -93,7 +93,7 @@ bool repeats_sky(const Layer& cloud, const Layer& sky) {
 
 bool has_sky_holes(std::span<const Placed> placed, size_t index) {
     const auto& [cloud, tag] = placed[index];
-    if (cloud->flags != 0 || cloud->extra1 == 0 || cloud->width < 1 || cloud->height < 1) {
+    if (cloud->flags != 0 || cloud->drift_x == 0 || cloud->width < 1 || cloud->height < 1) {
         return false;
     }
     for (const Placed& other : placed.first(index)) {
@@ -105,7 +105,7 @@ bool has_sky_holes(std::span<const Placed> placed, size_t index) {
 // A moving layer whose rows alternate between two colours: the shader draws that dither on the
 // screen's own grid, so that it doesn't flicker.
 bool is_dithered_sea(const Layer& layer) {
-    const bool moves = layer.parallax != 0 || layer.extra1 != 0;
+    const bool moves = layer.parallax != 0 || layer.drift_x != 0;
     if (!moves || layer.width < 2 || layer.width % 2 != 0 || layer.height < 1) return false;
     bool dithered = false;
     for (int row = 0; row < layer.height; row++) {
@@ -130,8 +130,8 @@ void describe(std::span<const Placed> placed, Scenery* scenery) {
         const auto number = [](auto value) { return static_cast<float>(value); };
         scenery->place[i] = {number(row), number(layer->width), number(layer->height),
                              number(layer->y)};
-        scenery->motion[i] = {layer->parallax, layer->drift, number(flags), number(tag)};
-        scenery->speed[i] = {layer->extra1, layer->extra2, 0, 0};
+        scenery->motion[i] = {layer->parallax, layer->parallax_y, number(flags), number(tag)};
+        scenery->speed[i] = {layer->drift_x, layer->drift_y, 0, 0};
         row += layer->height;
     }
     scenery->layers = static_cast<int>(placed.size());
@@ -174,8 +174,9 @@ size_t SceneryCache::take(gfx::Device* device, const FrameInfo& frame) {
 
     const ArtPack::Backdrop* source = frame.backdrop_b ? frame.backdrop_b : frame.backdrop;
     weather_ = {};
-    if (source) weather_ = {source->param6, source->param7, source->tint1, source->tint2};
-    field_ = frame.backdrop ? frame.backdrop->param8 : 1;
+    if (source)
+        weather_ = {source->weather, source->weather_density, source->weather_a, source->weather_b};
+    field_ = frame.backdrop ? frame.backdrop->field : 1;
 
     const std::vector<Placed> placed = placed_layers(frame);
     if (placed.empty()) return 0;

@@ -140,18 +140,18 @@ class PackReader {
         backdrop.level = uint8_t(word >> 8);
         backdrop.title_only = word >> 16 & 1;
         if (has_floats_) {
-            for (float* param : {&backdrop.param1, &backdrop.param2, &backdrop.param3,
-                                 &backdrop.param4, &backdrop.param5}) {
+            for (float* param : {&backdrop.haze_r, &backdrop.haze_g, &backdrop.haze_b,
+                                 &backdrop.haze, &backdrop.extra}) {
                 *param = read_float();
             }
         }
         if (has_weather_) {
-            backdrop.param6 = int32_t(in_.u32());
-            backdrop.param7 = read_float();
-            backdrop.tint1 = in_.u32();
-            backdrop.tint2 = in_.u32();
+            backdrop.weather = int32_t(in_.u32());
+            backdrop.weather_density = read_float();
+            backdrop.weather_a = in_.u32();
+            backdrop.weather_b = in_.u32();
         }
-        if (has_brightness_) backdrop.param8 = read_float();
+        if (has_brightness_) backdrop.field = read_float();
         if (!in_.ok) return kCutShort;
         if (!floats_finite_) return "a bad backdrop";
         for (uint32_t i = 0; i < layers; i++) {
@@ -165,7 +165,7 @@ class PackReader {
         const uint32_t height = in_.u32();
         layer.y = int32_t(in_.u32());
         layer.parallax = read_float();
-        layer.drift = read_float();
+        layer.parallax_y = read_float();
         layer.flags = in_.u32() & kLayerFlagBits;
         const bool fits =
             width >= 1 && width <= kWidestLayer && height >= 1 && height <= kHighestLayer;
@@ -174,8 +174,8 @@ class PackReader {
         layer.width = int32_t(width);
         layer.height = int32_t(height);
         if (has_floats_) {
-            layer.extra1 = read_float();
-            layer.extra2 = read_float();
+            layer.drift_x = read_float();
+            layer.drift_y = read_float();
         }
         if (!floats_finite_) return "a bad backdrop layer";
         if (const char* wrong = read_pixels(uint64_t{width} * height, layer.pixels)) return wrong;

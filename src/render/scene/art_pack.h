@@ -7,6 +7,7 @@
 // Pixels are 0xAARRGGBB everywhere.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
@@ -50,34 +51,40 @@ struct ArtPack {
 
         int32_t width = 0;
         int32_t height = 0;
-        int32_t y = 0;       // screen line of the top row
-        float parallax = 0;  // how much of the camera's way it goes, across
-        float drift = 0;     // the same, up and down
+        int32_t y = 0;         // screen line of the top row
+        float parallax = 0;    // how much of the camera's way it goes, across
+        float parallax_y = 0;  // the same, up and down
         uint32_t flags = 0;
-        float extra1 = 0;  // own speed in pixels a frame, across
-        float extra2 = 0;  // the same, up and down
+        float drift_x = 0;  // own speed in pixels a frame, across
+        float drift_y = 0;  // the same, up and down
         std::vector<uint32_t> pixels;
         std::vector<uint8_t> row_kinds;  // 0: the row is empty, 1: partly filled, 2: solid
 
         void classify_rows();  // makes `row_kinds` from `pixels`
+
+        // The layer repeats to the right of column 0; its first and last row go on for ever.
+        uint32_t pixel_at(int column, int line) const {
+            const int64_t row = std::clamp<int64_t>(int64_t{line} - y, 0, height - 1);
+            return pixels[size_t(row * width + column % width)];
+        }
     };
 
     struct Backdrop {
         enum Weather : int32_t { kNoWeather, kSparks, kBubbles, kSnow, kMist };
 
-        uint8_t colour = 0;  // the console's background colour that it replaces
-        uint8_t level = 0;   // 0: any level
-        float param1 = 0;    // tint of the scene in front of it: red
-        float param2 = 0;    // green
-        float param3 = 0;    // blue
-        float param4 = 0;    // amount
-        float param5 = 0;
+        uint8_t colour = 0;      // the console's background colour that it replaces
+        uint8_t level = 0;       // 0: any level
+        float haze_r = 0;        // tint of the scene in front of it: red
+        float haze_g = 0;        // green
+        float haze_b = 0;        // blue
+        float haze = 0;          // amount
+        float extra = 0;         // kept from the file, used by nothing
         uint8_t title_only = 0;  // found only by the title's own lookup
-        int32_t param6 = kNoWeather;
-        float param7 = 0;    // how dense the weather is, 0 to 1
-        uint32_t tint1 = 0;  // the weather's two colours, 0xRRGGBB
-        uint32_t tint2 = 0;
-        float param8 = 1;  // brightness of the scene in front of it; older files leave it so
+        int32_t weather = kNoWeather;
+        float weather_density = 0;  // how dense the weather is, 0 to 1
+        uint32_t weather_a = 0;     // the weather's two colours, 0xRRGGBB
+        uint32_t weather_b = 0;
+        float field = 1;  // brightness of the scene in front of it; older files leave it so
         std::vector<Layer> layers;
     };
 

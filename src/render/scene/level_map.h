@@ -18,6 +18,9 @@ constexpr int kTileSize = 8;            // pixels
 constexpr int kScreenTileColumns = 32;  // one screen of a level, in tiles
 constexpr int kScreenTileRows = 24;
 
+// Its scroll registers are the level's, whatever the lines at the top and the bottom do.
+constexpr int kMiddleLine = 96;
+
 struct LevelMap {
     using Cells = std::vector<uint16_t>;  // row by row
 

@@ -621,7 +621,7 @@ void make_hostile(Level& level, std::mt19937& chance) {
             layer.width = 1 + int(chance() % 3);
             layer.height = 1 + int(chance() % 3);
             layer.y = kTops[chance() % std::size(kTops)];
-            for (float* value : {&layer.parallax, &layer.drift, &layer.extra1})
+            for (float* value : {&layer.parallax, &layer.parallax_y, &layer.drift_x})
                 *value = kFloats[chance() % std::size(kFloats)];
             layer.pixels.assign(size_t(layer.width * layer.height), uint32_t(chance()));
             layer.row_kinds.assign(size_t(layer.height), 1);

@@ -139,6 +139,32 @@ TEST(Camera, AnotherMapOfTheSameLevelLeavesTheBackdropWhereItWas) {
     EXPECT_EQ(level.build().frame.backdrop_pan, 356);
 }
 
+TEST(Camera, ANewLifeFindsTheBackdropAtTheHeightThatItHadThere) {
+    Level level(1, 4);
+    level.build_at(0, 0);
+    level.build_at(0, 500);
+    level.set(ram::kMode, ram::kLevelStart);
+    level.located = false;
+    level.build();
+    level.frame->backdrop_dy = -500;  // the last picture is held while it fades
+    level.tracker.map = std::make_shared<LevelMap>(32, 96);
+    level.set(ram::kMode, 0x80 | ram::kPlay);
+    level.located = true;
+    EXPECT_EQ(level.build_at(0, 384).frame.backdrop_dy, -384);
+}
+
+TEST(Shop, HasNoWingsOfTheLevelUnderItsMessagesEither) {
+    Level level;
+    level.tracker.score = 0.1f;  // it keeps its place, since the scroll hasn't moved
+    for (const auto& [mode, located] : {std::pair{ram::kShop, false},
+                                        {ram::kMessage, false},
+                                        {ram::kPlay, true},
+                                        {ram::kMessage, true}}) {
+        level.set(ram::kMode, 0x80 | mode);
+        for (int i = 0; i < 2; i++) EXPECT_EQ(level.build_at(0).located, located) << int{mode};
+    }
+}
+
 TEST(Gate, HoldsAShaftDownToTheRowThatLeadsOut) {
     Level level(2, 3);
     level.fill({32, 0, 64, 48}, kUnknownCell);
@@ -188,10 +214,33 @@ TEST(LakeRooms, AreKnownByTheirColoursAndTheTreasureGlows) {
     EXPECT_EQ(level.cell(-48, 112), tinted(kSceneCell, kBrown)) << "the door, mirrored";
 }
 
+TEST(LakeRooms, TheGoldenOnesDoorCastsAShadeAndShowsTheHall) {
+    Level level(1, 1, kLakeNight);
+    level.located = false;
+    level.set(ram::kLevel, 17);
+    level.fill({30, 0, 32, 24}, kGold);  // what the wing repeats left of the door
+    level.fill({0, 20, 32, 24}, kGold);  // the floor
+    level.fill({0, 0, 32, 2}, kGold);    // the ceiling
+    level.add_backdrop(kLakeNightColour);
+    level.add_backdrop(kLakeNightColour, 34);
+    level.pack.palette[kColours[kGold]] = 0xFF8020;
+    level.machine->rom.resize(0x20000);
+    level.machine->rom[game::rom::kGoldDoorWords + 2 * 7] = kHalf;  // second row, last column
+    for (int tile = 57; tile <= 61; tile++) level.set_tile(uint16_t(tile), kGold, kGold);
+    level.build_at(0);
+    touch_up(*level.context);
+
+    const uint32_t shades[] = {0x905700, 0xAC7400, 0xCE8000, 0xFF8020};
+    for (int i = 0; i < 4; i++) EXPECT_EQ(rgb_of(level.cell(-49 - i, 50)), shades[i]) << i;
+    EXPECT_EQ(rgb_of(level.cell(-49, 170)), 0xFF8020u) << "the floor has no edge";
+    EXPECT_EQ(level.cell(-45, 120), tinted(kSceneCell, kBrown)) << "the frame";
+    EXPECT_EQ(level.cell(-44, 120), of_layer(kSceneCell, kLakeNightColour, 208 + 4, 120));
+}
+
 TEST(Lightning, HangsFromTheCloudsAndFlashesTwice) {
     Level level;
     ArtPack::Layer& clouds = level.add_backdrop(kSkyColour)->layers[0];
-    clouds.extra1 = 0.1f;
+    clouds.drift_x = 0.1f;
     std::fill(clouds.pixels.begin(), clouds.pixels.end(), 0);
     clouds.pixels[30 * 256 + 77] = kOpaqueTexel;
     EXPECT_EQ(level.build_at(256).frame.bolt_layer, -1);

@@ -417,6 +417,69 @@ TEST_F(StillScene, AScreenWipedInPlayIsHeldForThreeFramesOnly) {
     EXPECT_FALSE(next().canvas == good->canvas);
 }
 
+TEST_F(StillScene, TheBikeKeepsItsTilesAFrameLongerThanItIsRidden) {
+    std::fill_n(&machine.rom[game::rom::kRiddenBikeTiles], 14 * 32, 0xFF);
+    std::fill_n(&record.vram[0x2000 + 16 * 32], 16 * 32, 0);  // the blast
+    const auto solid_patterns = [&] {
+        const Frame& frame = next();
+        std::string solid;
+        for (int i = 0; i < 16; i++) solid += frame.atlas[8 * 128 + 8 * i] ? '#' : '.';
+        return solid;
+    };
+    ram::at(machine, ram::kObjects) = 0x83;
+    EXPECT_EQ(solid_patterns(), ".##############.");
+    ram::at(machine, ram::kObjects) = 0x81;
+    EXPECT_EQ(solid_patterns(), ".##############.");
+    EXPECT_EQ(solid_patterns(), "................");
+}
+
+TEST_F(StillScene, AnEmptyScreensFlashOfColourIsHeldForOnePicture) {
+    use_pack();
+    ram::at(machine, ram::kMode) = ram::kLevelLeft;
+    const auto colour_after = [&](uint8_t colour) {
+        for (auto& line : record.lines) line.cram.fill(colour);
+        return shown_at(next(), 100, 100);
+    };
+    colour_after(0x30);
+    EXPECT_EQ(colour_after(0x30), 0x0000FFu);
+    EXPECT_EQ(colour_after(0x03), 0x0000FFu);
+    EXPECT_EQ(colour_after(0x03), 0xFF0000u);
+}
+
+TEST_F(StillScene, ALevelAppearsOnlyOnceItHasWingsOrAfterThreeFrames) {
+    use_pack();
+    put_sprites({sprite_at(100, 8)});
+    for (const bool found : {true, false}) {
+        SCOPED_TRACE(found);
+        ram::at(machine, ram::kMode) = ram::kLevelStart;
+        switch_display(false);
+        next(10);
+        if (!found) std::reverse(&record.vram[0x3800], &record.vram[0x3F00]);
+        ram::at(machine, ram::kMode) = 0x80 | ram::kPlay;
+        switch_display(true);
+        int held = 0;
+        while (held < 10 && next().sprites.empty()) held++;
+        EXPECT_EQ(held, found ? 1 : 3);
+        EXPECT_EQ(play.frame->map != nullptr, found);
+    }
+}
+
+TEST(Breaks, HaveNoWingsAndTheLevelComesBackAsItWasLeft) {
+    for (const char* visit : {"700:pause 820:pause", "700:C01F=5 820:b*3"}) {
+        SCOPED_TRACE(visit);
+        WidePlay play(script_for_level(2) + visit);
+        play.skip_to(680);
+        const auto map = play.next().map;
+        ASSERT_TRUE(map);
+        while (play.machine->frames < 810) play.next();
+        EXPECT_NE(ram::mode(*play.machine), ram::kPlay);
+        EXPECT_FALSE(play.frame->map);
+        while (play.machine->frames < 870) play.next();
+        EXPECT_EQ(play.frame->map, map);
+        EXPECT_EQ(map->cells, *map->base);
+    }
+}
+
 TEST_F(StillScene, AnyObjectsAndSpritesAreSurvived) {
     std::mt19937 random(1);
     const auto scramble = [&](uint8_t* bytes, size_t size) {
@@ -479,8 +542,8 @@ class Finish : public testing::Test {
 TEST_F(Finish, TheTintBlendsIntoTheWaterAndTurnsBackFromWhereItIs) {
     render::ArtPack::Backdrop sky;
     render::ArtPack::Backdrop water;
-    sky.param4 = 0.25f;
-    water.param4 = 0.75f;
+    sky.haze = 0.25f;
+    water.haze = 0.75f;
     frame->backdrop_a = &sky;
     frame->backdrop_b = &water;
     const auto amount_after = [&](int frames, int water_y) {
@@ -551,6 +614,23 @@ TEST_F(Finish, OnThePauseScreenOnlyTheStatusBarGetsThePacksTiles) {
     EXPECT_EQ(cell(42, 136), 0u);
     EXPECT_EQ(cell(42, 144), 0x123456u);
     EXPECT_EQ(cell(43, 144), 7u);
+}
+
+TEST_F(Finish, TheUpperHalfOfTheMoneyIconIsNudgedToTheRight) {
+    pack.tiles[1] = {};  // of no tile that is shown
+    options.pack = &pack;
+    for (const int tiles : {3, 4}) {
+        for (int i = 0; i < tiles; i++) put_word(1 + i % 2, 19 + i / 2, 0xBC + i);
+        for (int x = 0; x < 32; x++) cell(x, 159) = cell(x, 160) = uint32_t(x);
+        render::BuildContext build = context();
+        build.pack = nullptr;
+        build.console_tiles = true;
+        render::touch_up(build);
+        const std::vector seen{cell(7, 159),  cell(8, 159),  cell(9, 159),
+                               cell(24, 159), cell(25, 159), cell(9, 160)};
+        EXPECT_EQ(seen, (tiles == 4 ? std::vector<uint32_t>{7, 24, 8, 23, 25, 9}
+                                    : std::vector<uint32_t>{7, 8, 9, 24, 25, 9}));
+    }
 }
 
 }  // namespace

@@ -112,10 +112,10 @@ const Rule kColourRules[] = {
      [](Stage& s) { s.add_greys(); s.frame.grade_mul = {0.5f, 1, 1}; s.frame.grade_add = {0, 0, 0.2f}; },
      {{0, 0, level(2, 4, 6)}, {10, 0, grey(4)}, {20, 0, grey(4)}, {40, 0, level(2, 4, 6)}}},
     {"a backdrop dims the scene in front of it",
-     [](Stage& s) { s.add_greys(); s.backdrop.param8 = 0.5f; },
+     [](Stage& s) { s.add_greys(); s.backdrop.field = 0.5f; },
      {{0, 0, grey(2)}, {10, 0, grey(4)}, {30, 0, kWhite}, {40, 0, grey(4)}}},
     {"or makes it black",
-     [](Stage& s) { s.add_greys(); s.backdrop.param8 = 0; },
+     [](Stage& s) { s.add_greys(); s.backdrop.field = 0; },
      {{0, 0, kBlack}}},
     {"the wings get darker outwards, dithered between two levels",
      [](Stage& s) { s.frame.clear_colour = kWhite; s.frame.vignette = 0.5f; s.view.aspect = 2; },
@@ -140,12 +140,12 @@ const Rule kLayerRules[] = {
      [](Stage& s) { s.add_pole(kRed).parallax = 0.5f; s.frame.backdrop_pan = 8; },
      {{16, 0, kRed}, {20, 0, kBlack}}},
     {"and goes its own way",
-     [](Stage& s) { s.add_pole(kRed).extra1 = 1; s.add_band(kBlue, 50).extra2 = 2; s.frame.number = 4; },
+     [](Stage& s) { s.add_pole(kRed).drift_x = 1; s.add_band(kBlue, 50).drift_y = 2; s.frame.number = 4; },
      {{25, 0, kRed}, {0, 59, kBlack}, {0, 60, kBlue}, {0, 69, kBlue}, {0, 70, kBlack}}},
     {"up and down it goes 24 lines at most",
      [](Stage& s) {
-         s.add_band(kRed, 20).drift = 0.125f;
-         s.add_band(kBlue, 100).drift = 1;
+         s.add_band(kRed, 20).parallax_y = 0.125f;
+         s.add_band(kBlue, 100).parallax_y = 1;
          s.frame.backdrop_dy = 80;
      },
      {{0, 29, kBlack}, {0, 30, kRed}, {0, 39, kRed}, {0, 123, kBlack}, {0, 124, kBlue}, {0, 133, kBlue}}},
@@ -203,9 +203,9 @@ const Rule kLayerRules[] = {
     {"mist lies in waving bands",
      [](Stage& s) {
          s.add_band(kBlack, 0);
-         s.backdrop.param6 = Backdrop::kMist;
-         s.backdrop.tint1 = kRed;
-         s.backdrop.tint2 = kBlue;
+         s.backdrop.weather = Backdrop::kMist;
+         s.backdrop.weather_a = kRed;
+         s.backdrop.weather_b = kBlue;
      },
      {{0, 119, kBlack}, {0, 120, kBlack}, {0, 121, kRed}, {0, 124, kRed}, {0, 148, kRed},
       {0, 149, kBlue}, {0, 152, kBlue}, {9, 151, kBlue}}},
@@ -213,10 +213,10 @@ const Rule kLayerRules[] = {
 
 const Rule kBlendRules[] = {
     {"an edge between two pixels is shared, at no level",
-     [](Stage& s) { s.add_pole(kWhite).extra1 = 0.25f; },
+     [](Stage& s) { s.add_pole(kWhite).drift_x = 0.25f; },
      {{20, 0, 0xBFBFBF}, {21, 0, 0x404040}}},
     {"also up and down",
-     [](Stage& s) { s.add_band(kWhite, 20).extra2 = 0.25f; },
+     [](Stage& s) { s.add_band(kWhite, 20).drift_y = 0.25f; },
      {{0, 20, 0xBFBFBF}, {0, 21, kWhite}}},
     {"the canvas's cells are shared too, by four at a corner",
      [](Stage& s) {
@@ -229,30 +229,30 @@ const Rule kBlendRules[] = {
      {{106, 106, kBlack}, {107, 106, 0x404040}, {106, 107, 0x404040}, {107, 107, 0x707070}}},
     {"a shadow brings it to a level",
      [](Stage& s) {
-         s.add_pole(kWhite).extra1 = 0.25f;
+         s.add_pole(kWhite).drift_x = 0.25f;
          s.view = {.effect = View::kDropShadows, .strength = 1};
          paint(s.frame, {17, 97, 1, 1}, kSceneCell);
      },
      {{20, 100, grey(3)}, {20, 101, 0xBFBFBF}}},
     {"so does another layer's edge, though nothing of it shows",
      [](Stage& s) {
-         s.add_pole(kWhite).extra1 = 0.25f;
-         s.add(make_layer(1, 10, 0, [](int, int) { return 0; })).extra1 = 0.5f;
+         s.add_pole(kWhite).drift_x = 0.25f;
+         s.add(make_layer(1, 10, 0, [](int, int) { return 0; })).drift_x = 0.5f;
      },
      {{20, 0, grey(6)}, {21, 0, grey(1)}, {20, 10, 0xBFBFBF}}},
     {"dithered rows of a sea aren't shared",
      [](Stage& s) {
          constexpr static uint32_t kRows[2][2] = {{kRed, kGreen}, {kBlue, kWhite}};
          Layer& sea = s.add(make_layer(2, 2, 50, [](int x, int y) { return kSolid | kRows[y][x]; }));
-         sea.extra1 = sea.extra2 = 0.25f;
+         sea.drift_x = sea.drift_y = 0.25f;
      },
      {{10, 51, kBlue}, {11, 51, kWhite}}},
     {"a cloud has no holes where an edge ran through the pixel before the sky",
      [](Stage& s) {
          const auto dither = [](int x, int) { return kSolid | (x % 2 ? kRed : kBlue); };
-         s.add(make_layer(1, 50, 0, [](int, int) { return 0; })).extra1 = 0.25f;
+         s.add(make_layer(1, 50, 0, [](int, int) { return 0; })).drift_x = 0.25f;
          s.add(make_layer(2, 1, 0, dither), Layer::kClampRows);
-         s.add(make_layer(63, 100, 0, dither)).extra1 = 1;
+         s.add(make_layer(63, 100, 0, dither)).drift_x = 1;
      },
      {{10, 20, kRed}, {10, 60, kBlue}}},
 };
@@ -331,10 +331,10 @@ TEST_P(SceneRules, ParticlesHaveTheirShapeAndDirection) {
         SCOPED_TRACE(c.name);
         const auto stage = std::make_unique<Stage>();
         stage->add_band(kBlack, 0);
-        stage->backdrop.param6 = c.kind;
-        stage->backdrop.param7 = c.density;
-        stage->backdrop.tint1 = kRed;
-        stage->backdrop.tint2 = kBlue;
+        stage->backdrop.weather = c.kind;
+        stage->backdrop.weather_density = c.density;
+        stage->backdrop.weather_a = kRed;
+        stage->backdrop.weather_b = kBlue;
         stage->frame.water_y = c.water_y;
         const Picture before = draw(stage->frame, {});
         stage->frame.number = 20;

@@ -246,9 +246,9 @@ TEST_P(SceneTest, KeepsDithersStill) {
         return x > 10 && x < 20 ? 0xFFFFFFFF : dither(x, y);
     };
     ArtPack::Layer cloud = make_layer(64, 20, 20, cloud_colour);
-    cloud.extra1 = 1;
+    cloud.drift_x = 1;
     ArtPack::Layer sea = make_layer(64, 92, 100, waves);
-    sea.extra1 = 1;
+    sea.drift_x = 1;
     ArtPack::Backdrop still{.layers = {sky, make_layer(64, 92, 100, waves)}};
     ArtPack::Backdrop moving{.layers = {sky, cloud, sea}};
 

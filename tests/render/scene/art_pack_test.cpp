@@ -62,9 +62,9 @@ TEST(ArtPack, ReadsEverySection) {
     EXPECT_EQ(backdrop.colour, 0x3F);
     EXPECT_EQ(backdrop.level, 5);
     EXPECT_EQ(backdrop.title_only, 1);
-    EXPECT_EQ(backdrop.param1, 1.0f);
-    EXPECT_EQ(backdrop.param6, 3);
-    EXPECT_EQ(backdrop.param8, 2.0f);
+    EXPECT_EQ(backdrop.haze_r, 1.0f);
+    EXPECT_EQ(backdrop.weather, 3);
+    EXPECT_EQ(backdrop.field, 2.0f);
     EXPECT_EQ(backdrop.layers[0].y, -1);
     EXPECT_EQ(backdrop.layers[0].row_kinds, (std::vector<uint8_t>{2, 1, 0}));
 }

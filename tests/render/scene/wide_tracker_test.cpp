@@ -338,6 +338,18 @@ TEST_F(Puppet, ADiveIsLaidUnderThePlaceWhereTheBoatSank) {
     }
 }
 
+TEST_F(Puppet, ADiveReplacesTheWaterThatTheListHasThere) {
+    lay_level({{1, 2, 3, 4, 5, 6, 7, 8}}, 7, 1);
+    lay_columns({{1, 10}, {2, 11}, {3, 12}, {4, 13}, {5, 14}, {6, 15}, {7, 16}, {8, 17}});
+    set(ram::kLevel, 9);
+    world = {{1, 2, 3, 4, 5, 6, 7, 8}, {10, 11, 12, 13, 10, 11, 12, 13}};
+    walk(5 * 256, 0, 5 * 256 + 40, 0);
+    game_column = 1;
+    set(ram::kCameraFlags, ram::kChangesRow | ram::kCrashed);
+    walk(5 * 256 + 40, 0, 5 * 256 + 40, 96);
+    EXPECT_TRUE(map_shows_world(0, 0, 8 * 32, 48));
+}
+
 TEST_F(Puppet, ADiveThatIsFoundAfreshGetsOpenWaterOnItsLeft) {
     lay_level({{1, 2, 3, 4}}, 3, 1);
     lay_columns({{1, 10}, {2, 11}, {3, 12}, {4, 13}});
@@ -377,6 +389,16 @@ TEST_F(Puppet, ARoomKeepsOnlyItsBrokenBlocks) {
     walk(256, 0, 252, 0);
     EXPECT_TRUE(map_shows_world(0, 0, 64, 48));
     EXPECT_EQ(tracker.map->at(64, 0), kUnknownCell) << "a repeated room only fills its row";
+}
+
+// For the sanitizers. Merging two maps can leave one of any size.
+TEST_F(Puppet, AMapMayEndInsideARoom) {
+    lay_level({{1, 2}, {3, 4}}, 2, 2);
+    lay_columns({});
+    set(ram::kLevel, 11);
+    walk(0, 0, 0, 4);
+    tracker.map = tracker.maps[0].map = render::tracking::resized(*tracker.map, 64, 40);
+    walk(0, 4, 0, 40);
 }
 
 TEST_F(Puppet, AnyRamIsSurvived) {

@@ -7,29 +7,21 @@
 
 #include <algorithm>
 
-#include "base/bytes.h"
-#include "game_data/rom.h"
 #include "render/builder/canvas/painter.h"
 #include "render/builder/canvas/wings.h"
+#include "render/builder/golden_door.h"
 #include "render/builder/phases.h"
 
 namespace render {
 
 namespace {
 
-namespace entry = game::entry;
 namespace video = game::video;
 
 constexpr int kScreenEnd = kScreenX + kScreenWidth;
 
 // A screen without a map is continued by repeating a band this wide from near each edge.
 constexpr int kBand = 16;
-
-// The golden room's door, mirrored in the left wing; in tiles of the canvas.
-constexpr int kDoorLeft = 21;
-constexpr int kDoorTop = 16;
-constexpr int kDoorColumns = 4;
-constexpr int kDoorRows = 6;
 
 // All columns are the canvas's, and ranges end before `to`.
 class Composer {
@@ -67,8 +59,7 @@ class Composer {
         fill(0, kCanvasWidth, make_cell(painter_.on_screen() ? kOpenCell : 0, rgb));
     }
 
-    // --- the name table
-    // ---------------------------------------------------------------------------
+    // ---- The name table ----
 
     // One cell that shows the name table as the console does at `screen_x`.
     TileRun table_cell(int screen_x) const {
@@ -98,8 +89,7 @@ class Composer {
 
     void draw_table(int from, int to) { draw_table(from, to, from - kScreenX); }
 
-    // --- the screen's own columns
-    // -------------------------------------------------------------------
+    // ---- The screen's own columns ----
 
     void draw_screen(int from, int to) {
         // On lines that the game forgot to mask, the first few pixels are those of the right edge.
@@ -184,8 +174,7 @@ class Composer {
             painter_.cell(column) &= ~make_cell(kCellFront, 0);
     }
 
-    // --- the wings
-    // --------------------------------------------------------------------------------
+    // ---- The wings ----
 
     void draw_wing(int from, int to) {
         const MaplessScreen& mapless = build_.mapless;
@@ -204,7 +193,7 @@ class Composer {
     int band_for(int screen_x) const {
         constexpr int kRightBand = kScreenWidth - kBand;
         if (screen_x >= 0) return kRightBand;
-        if (build_.gold_wall) return screen_x + kScreenX < kDoorLeft * kTileSize ? kRightBand : 0;
+        if (build_.gold_wall) return screen_x < kGoldenDoor.x0 ? kRightBand : 0;
         return build_.mapless.shop_window ? 0 : kBand;
     }
 
@@ -219,13 +208,10 @@ class Composer {
     }
 
     bool draw_gold_door(int from, int to) {
-        const int column = from / kTileSize - kDoorLeft;
-        const int row = painter_.row() / kTileSize - kDoorTop;
-        const bool inside = column >= 0 && column < kDoorColumns && row >= 0 && row < kDoorRows;
-        if (!inside || !build_.gold_wall_tiles || build_.mapless.shop_window) return false;
-        const int number = row * kDoorColumns + kDoorColumns - 1 - column;
-        const uint16_t word = read_u16(build_.machine.rom, game::rom::kGoldDoorWords + 2 * number);
-        painter_.tile_row_run(from, {.entry = uint16_t((word & ~entry::kPriority) ^ entry::kFlipX),
+        const GridPoint pixel{from - kScreenX, painter_.line()};
+        if (!build_.gold_wall_tiles || build_.mapless.shop_window || !kGoldenDoor.contains(pixel))
+            return false;
+        painter_.tile_row_run(from, {.entry = golden_door_word(build_.machine.rom, pixel),
                                      .count = to - from,
                                      .tile_x = from & 7,
                                      .tile_y = painter_.row() & 7,

@@ -242,16 +242,11 @@ const TileArt& Painter::art_for(uint16_t word, const DecodedTile& tile, ArtMemo&
     return memo.art;
 }
 
-uint32_t Painter::layer_pixel(const ArtPack::Layer& layer, int column, int top) const {
-    const auto y = std::clamp<int64_t>(int64_t{row_} - top - layer.y, 0, layer.height - 1);
-    return layer.pixels[size_t(y * layer.width + column % layer.width)];
-}
-
 // Marks the water, and colours the cells that show a layer.
 void Painter::lay_marks(int column, const TileRun& run, const Strip& strip,
                         const DecodedTile& tile) {
     const auto show = [&](const ArtPack::Layer* layer, int to, int top) {
-        cell(to) = recoloured(cell(to), layer_pixel(*layer, to, top));
+        cell(to) = recoloured(cell(to), layer->pixel_at(to, row_ - top));
     };
     for_cells(strip.water, column, run, [&](int, int to) { build_.marks.water_mask[at(to)] = 1; });
     for_cells(strip.sky_layer, column, run,

@@ -41,9 +41,6 @@ class Painter {
     void tile_row_run(int column, const TileRun& run);
     void fill(int column, int count, uint32_t cell);
 
-    // A backdrop layer's colour for a cell of this row, when its line 0 lies at canvas row `top`.
-    uint32_t layer_pixel(const ArtPack::Layer& layer, int column, int top) const;
-
     // Gives cells that have no finer picture their squares in the double-size canvas.
     void hi_fill(int column, int count);
 

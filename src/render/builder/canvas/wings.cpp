@@ -167,9 +167,10 @@ void Wings::fill_water(const Span& span) {
     } else {
         const bool split = build_.frame.backdrop_b && !build_.frame.backdrop_blend;
         const uint32_t flags = kCellFilled | (split ? kOpenOtherCell : kFarCell);
+        const int depth = painter_.row() - build_.frame.water_y;
         for (int column = span.column; column < span.column + span.count; column++) {
-            painter_.cell(column) = make_cell(
-                flags, painter_.layer_pixel(water.record->layers[0], column, build_.frame.water_y));
+            painter_.cell(column) =
+                make_cell(flags, water.record->layers[0].pixel_at(column, depth));
         }
         painter_.hi_fill(span.column, span.count);
     }

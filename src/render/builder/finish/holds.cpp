@@ -18,8 +18,7 @@ namespace video = game::video;
 constexpr int kLongestHold = 3;     // game frames
 constexpr int kEmptySolid = 346;    // three in a hundred
 constexpr int kSettledFrames = 60;  // after a level's start
-constexpr int kMiddleLine = kScreenHeight / 2;
-constexpr uint8_t kLevelRuns = 0x80 | ram::kPlay;
+constexpr uint8_t kLevelRuns = ram::kModeRuns | ram::kPlay;
 
 // Frames for a whole fade.
 constexpr float kFrozenFadeOut = 12;
@@ -31,9 +30,9 @@ bool can_hold(const BuildContext& build) {
     return build.previous && build.previous->scale == build.frame.scale;
 }
 
-int lines_shown(const BuildContext& build, int from = 0) {
+int lines_shown(const BuildContext& build) {
     const auto& lines = build.record.lines;
-    return int(std::count_if(lines.begin() + from, lines.end(), video::display_on));
+    return int(std::count_if(lines.begin(), lines.end(), video::display_on));
 }
 
 void copy_canvas(const Frame& from, Frame& to) {
@@ -186,8 +185,7 @@ bool level_is_appearing(BuildContext& build) {
         return true;
     }
     const bool switched_on_halfway =
-        !video::display_on(build.line0) && !build.previous->display_on &&
-        (build.frame.display_on || lines_shown(build, kMiddleLine) > 0);
+        !video::display_on(build.line0) && !build.previous->display_on && build.frame.display_on;
     return switched_on_halfway && (steady < kSettledFrames || holds.run_on_frames < kLongestHold);
 }
 
@@ -195,8 +193,6 @@ bool level_is_appearing(BuildContext& build) {
 void hold_changing_screen(BuildContext& build) {
     Holds& holds = build.learned.holds;
     const Signs signs = look_for_signs(build);
-    if (signs.broken && build.mode == ram::kReturn)
-        build.learned.modes.mode9_frames = ModeCounters{}.mode9_frames;
     holds.entry_held = level_is_appearing(build);
 
     const bool wanted = signs.shop_coming || holds.entry_held || (signs.broken && holds.hold_armed);

@@ -98,7 +98,7 @@ void choose_tint(BuildContext& build) {
 
     std::array<float, 4> target{};
     if (const ArtPack::Backdrop* backdrop = leading_backdrop(frame, tint))
-        target = {backdrop->param1, backdrop->param2, backdrop->param3, backdrop->param4};
+        target = {backdrop->haze_r, backdrop->haze_g, backdrop->haze_b, backdrop->haze};
     if (target != tint.to) aim_at(target, frame, tint);
     const float done = blended(tint, frame.number);
     if (done >= 1) tint.from = tint.to;

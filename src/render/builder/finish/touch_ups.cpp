@@ -4,9 +4,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "base/bytes.h"
-#include "game_data/rom.h"
 #include "render/builder/finish/finish.h"
+#include "render/builder/golden_door.h"
 #include "render/builder/phases.h"
 #include "render/builder/shown_row.h"
 #include "render/scene/colour_ladder.h"
@@ -17,8 +16,6 @@ namespace {
 
 namespace entry = game::entry;
 namespace video = game::video;
-
-constexpr uint8_t kLakeRoomColour = 1;  // what both rooms' backdrops are filed under
 
 // Calls `change(texel)` for the double-size texels of a cell.
 template <typename Change>
@@ -147,15 +144,10 @@ void shade_bags(BuildContext& build) {
 // ---- The rooms under the lake: through its door, each is seen from the other ----
 
 const ArtPack::Layer* wall_of(const BuildContext& build, LakeRoom room) {
-    const ArtPack::Backdrop* backdrop = build.pack->backdrop_of_level(kLakeRoomColour, int(room));
+    const ArtPack::Backdrop* backdrop = build.pack->backdrop_of_level(kLakeNightColour, int(room));
     if (!backdrop || backdrop->layers.empty()) return nullptr;
     const ArtPack::Layer& layer = backdrop->layers[0];
     return layer.width > 0 && layer.height > 0 ? &layer : nullptr;
-}
-
-uint32_t layer_pixel(const ArtPack::Layer& layer, int x, int line) {
-    const int64_t row = std::clamp<int64_t>(int64_t{line} - layer.y, 0, layer.height - 1);
-    return layer.pixels[size_t(row * layer.width + x % layer.width)];
 }
 
 bool shows_sky_colour(const BuildContext& build, int x, int y) {
@@ -195,12 +187,10 @@ void open_hall_door(BuildContext& build) {
     const int right = std::min((last.x + 1) * kTileSize + kArch, kScreenWidth);
     for (int y = std::max(first.y * kTileSize - kArch, 0); y < (last.y + 1) * kTileSize; y++) {
         for (int x = std::max(first.x * kTileSize - kArch, kTileSize); x < right; x++) {
-            if (shows_sky_colour(build, x, y)) recolour(build, x, y, layer_pixel(*beyond, x, y));
+            if (shows_sky_colour(build, x, y)) recolour(build, x, y, beyond->pixel_at(x, y));
         }
     }
 }
-
-constexpr int kGoldWallLeft = -48;  // screen column
 
 uint32_t darkest_of(uint32_t cell, uint32_t rgb) {
     uint32_t darkest = 0;
@@ -216,8 +206,8 @@ void shade_gold_wall(BuildContext& build) {
         return (flags_of(frame.canvas[screen_index(x, y)]) & kOpenCell) == kCellScene;
     };
     for (int y = 0; y < kScreenHeight; y++) {
-        if (is_wall(kGoldWallLeft, y)) continue;
-        int x = kGoldWallLeft;
+        if (is_wall(kGoldenDoor.x0, y)) continue;
+        int x = kGoldenDoor.x0;
         for (const uint32_t shade : kShades) {
             if (!is_wall(--x, y)) continue;
             const auto darken = [&](uint32_t& cell) { cell = darkest_of(cell, shade); };
@@ -229,22 +219,15 @@ void shade_gold_wall(BuildContext& build) {
 
 // The canvas has drawn the hall's door there, mirrored; this fills its opening.
 void open_golden_door(BuildContext& build) {
-    constexpr int kColumns = 4;  // tiles
-    constexpr int kRows = 6;
-    constexpr int kTop = 112;
     constexpr int kPlaceInHall = 208;
     const ArtPack::Layer* beyond = wall_of(build, LakeRoom::kHall);
-    for (int y = 0; beyond && y < kRows * kTileSize; y++) {
-        for (int x = 0; x < kColumns * kTileSize; x++) {
-            const int cell = y / kTileSize * kColumns + kColumns - 1 - x / kTileSize;
-            const uint16_t word =
-                read_u16(build.machine.rom, game::rom::kGoldDoorWords + 2 * cell) ^ entry::kFlipX;
-            const int index = build.tiles->index_at(word, x % kTileSize, y % kTileSize);
-            const uint32_t drawn = build.frame.canvas[screen_index(kGoldWallLeft + x, kTop + y)];
-            if (video::colour(build.line0, index) == kSkyColour && (flags_of(drawn) & kCellScene))
-                recolour(build, kGoldWallLeft + x, kTop + y,
-                         layer_pixel(*beyond, kPlaceInHall + x, kTop + y));
-        }
+    if (!beyond) return;
+    for (const GridPoint p : kGoldenDoor) {
+        const uint16_t word = golden_door_word(build.machine.rom, p);
+        const int index = build.tiles->index_at(word, p.x & 7, p.y & 7);
+        const uint32_t drawn = build.frame.canvas[screen_index(p.x, p.y)];
+        if (video::colour(build.line0, index) == kSkyColour && (flags_of(drawn) & kCellScene))
+            recolour(build, p.x, p.y, beyond->pixel_at(kPlaceInHall + p.x - kGoldenDoor.x0, p.y));
     }
 }
 
@@ -267,7 +250,6 @@ void enlarge_the_rest(BuildContext& build) {
 }
 
 void measure_line_motion(BuildContext& build) {
-    constexpr int kFastestScroll = 16;  // more is a cut to another picture
     Frame& frame = build.frame;
     frame.line_motion = {};
     for (int row = 0; build.previous && row < kCanvasHeight; row++) {

@@ -83,11 +83,10 @@ void keep_level_colour(BuildContext& build) {
 int find_window_line(const BuildContext& build) {
     constexpr int kUsualLine = 160;
     constexpr int kFirstRow = 12;
-    constexpr uint16_t kPicture = game::entry::kTile | game::entry::kFlipX | game::entry::kFlipY;
     const int table = video::table_address(build.line0);
     for (int row = kFirstRow; row < kScreenTileRows; row++) {
         const auto at = [&](int column) {
-            return video::word_at(build.vram->data(), table, column, row) & kPicture;
+            return video::word_at(build.vram->data(), table, column, row) & game::entry::kShape;
         };
         if (at(0) != at(1) && at(2) == at(0) && at(3) == at(1) && at(4) == at(0))
             return row * kTileSize - build.frame.vscroll0;
@@ -115,8 +114,8 @@ void ask_top_left_corner(BuildContext& build) {
     };
     const bool loses_backdrop =
         build.pack && !build.mapless.shop_window && !has_backdrop(corner) && has_backdrop(index);
-    build.mapless.lake_night =
-        build.pack && build.level == kLakeLevel && colour_at(build, corner) == kLakeNightColour;
+    build.mapless.lake_night = build.pack && build.level == game::level::kLast &&
+                               colour_at(build, corner) == kLakeNightColour;
     if (!loses_backdrop || build.mapless.lake_night) index = corner;
     build.mapless.top_left = true;
 }
@@ -159,9 +158,7 @@ void choose_backdrop_index(BuildContext& build) {
 }
 
 void settle_backdrop_colour(BuildContext& build) {
-    const bool in_shop =
-        build.mode == ram::kShop || (build.mode == ram::kMessage && build.learned.modes.mode5_seen);
-    if (in_shop && !build.located) {
+    if (build.in_shop() && !build.located) {
         build.mapless.shop_window = true;
         build.mapless.window_line = find_window_line(build);
     }

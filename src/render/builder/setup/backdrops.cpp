@@ -17,15 +17,13 @@ using Backdrop = ArtPack::Backdrop;
 constexpr int kTabletLevel = 32;
 constexpr int kLakeNightLevel = 33;
 
-constexpr int kCrashLevel = 5;  // a flight that may end in the water
-constexpr int kCaveShopLevel = 8;
-constexpr uint8_t kCaveColour = 0x04;
+constexpr uint8_t kForestColour = 0x04;  // seen through the windows of its shop
 
 bool has_layers(const Backdrop* record) {
     return record && !record->layers.empty();
 }
 
-// The crash level's own water is seen from above. Under it, any level's serves better.
+// The sea level's own water is seen from above, in flight. Under it, any level's serves better.
 const Backdrop* seen_from_below(const BuildContext& build, const Backdrop* record) {
     if (!build.level5_water || !record || record->colour != kWaterColour) return record;
     const Backdrop* common = build.pack->backdrop(kWaterColour, 0);
@@ -35,7 +33,7 @@ const Backdrop* seen_from_below(const BuildContext& build, const Backdrop* recor
 const Backdrop* lake_backdrop(BuildContext& build) {
     if (build.mapless.lake_night)
         return build.pack->backdrop_of_level(kLakeNightColour, kLakeNightLevel);
-    if (build.level != kLakeLevel || build.colours.backdrop_colour != kLakeNightColour)
+    if (build.level != game::level::kLast || build.colours.backdrop_colour != kLakeNightColour)
         return nullptr;
     const LakeRoom room =
         lake_room_by_colours(build, build.colours.counts[build.colours.backdrop_index]);
@@ -61,8 +59,8 @@ const Backdrop* single_backdrop(BuildContext& build) {
         record = seen_from_below(build, pack.backdrop(colour, build.level));
         prefer(lake_backdrop(build));
     }
-    if (build.mapless.shop_window && build.level == kCaveShopLevel)
-        prefer(pack.backdrop(kCaveColour, kCaveShopLevel));
+    if (build.mapless.shop_window && build.level == game::level::kForest)
+        prefer(pack.backdrop(kForestColour, game::level::kForest));
     if (build.title_palette) {
         const bool in_sky = build.frame.display_on && colour == kSkyColour;
         return in_sky ? pack.backdrop_of_level(kSkyColour, kTabletLevel) : nullptr;
@@ -72,7 +70,7 @@ const Backdrop* single_backdrop(BuildContext& build) {
 
 void split_at_water_line(BuildContext& build) {
     const bool dives = build.level == game::level::kShaft || build.level == game::level::kBoat ||
-                       build.level == kLakeLevel;
+                       build.level == game::level::kLast;
     if (!dives || build.frame.water_y == kNoRow) return;
     const Backdrop* sky = build.pack->backdrop(kSkyColour, build.level);
     const Backdrop* water = build.pack->backdrop(kWaterColour, build.level);
@@ -144,7 +142,7 @@ void choose_backdrops(BuildContext& build) {
     const bool scene_runs = build.ram(ram::kSceneStarted) != 0 && build.ram(ram::kSceneEnded) == 0;
     build.cut_scene = build.mode == ram::kReturn || (build.mode == ram::kMessage && scene_runs);
     build.level5_water = build.pack && !build.switches.crashwater_old && frame.display_on &&
-                         build.located && build.level == kCrashLevel &&
+                         build.located && build.level == game::level::kSea &&
                          build.colours.backdrop_colour == kWaterColour;
     if (build.pack) frame.backdrop = single_backdrop(build);
     if (build.pack && frame.display_on) choose_pair(build);

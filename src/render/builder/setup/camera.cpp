@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "render/builder/setup/steps.h"
 
@@ -10,9 +11,6 @@ namespace render {
 namespace {
 
 namespace ram = game::ram;
-
-// Anything farther in one picture is a cut to another place, not motion.
-constexpr int kFastestScroll = 16;
 
 int vscroll_change(int from, int to) {
     constexpr int kHeight = game::video::kTableHeight;
@@ -47,7 +45,7 @@ float pan_with_camera(BuildContext& build) {
     }
     if (!build.located) return 0;
 
-    const int hscroll = game::video::hscroll(build.record.lines[kScreenHeight / 2]);
+    const int hscroll = game::video::hscroll(build.record.lines[kMiddleLine]);
     const int moved = build.tracker.cam_x - place.pan_cam_x;
     const bool only_map_changed =
         hscroll == place.pan_hscroll && build.map->serial != place.pan_map;
@@ -60,12 +58,17 @@ float pan_with_camera(BuildContext& build) {
 
 float backdrop_rise(BuildContext& build) {
     BackdropPlace& place = build.learned.backdrop;
+    // For each life the tracker makes the level's map anew, and that lies as the last one did.
+    const bool restarted = std::exchange(place.level_started, false) &&
+                           place.dy_level == build.level && place.dy_height == build.map->height;
+    if (restarted) place.dy_map = build.map->serial;
     if (build.map->serial != place.dy_map) {
         const bool goes_on = place.dy_level == build.level && build.previous;
         const int carried = goes_on ? int(std::lround(build.previous->backdrop_dy)) : 0;
         place.dy_base = build.tracker.cam_y + carried;
         place.dy_map = build.map->serial;
         place.dy_level = build.level;
+        place.dy_height = build.map->height;
     }
     return float(place.dy_base - build.tracker.cam_y);
 }
@@ -119,6 +122,7 @@ void place_map(BuildContext& build) {
     frame.backdrop_dy = 0;
     frame.map_left = 0;
     frame.map_right = kScreenWidth;
+    build.learned.backdrop.level_started |= build.mode == ram::kLevelStart;
     if (!build.located) return;
     frame.backdrop_dy = backdrop_rise(build);
     frame.map_left = -std::min(build.tracker.cam_x, kScreenX);

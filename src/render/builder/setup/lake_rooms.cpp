@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "game_data/kinds.h"
+#include "game_data/levels.h"
 #include "render/builder/setup/steps.h"
 
 namespace render {
@@ -16,8 +18,7 @@ constexpr uint8_t kGoldColour = 0x0B;
 constexpr int kFirstDoorTile = 57;
 constexpr int kDoorTiles = 5;
 
-constexpr uint8_t kTreasure = 0x52;  // the object that glows
-constexpr int kFullGlow = 32;        // frames to get there
+constexpr int kFullGlow = 32;  // frames to get there
 constexpr int kFramesPerRing = 8;
 
 // clang-format off
@@ -27,7 +28,7 @@ constexpr Frame::Glow kTreasureLight {  8,   9, 40, 40, 1, 0.75f, 0,     0,     
 // clang-format on
 
 LakeRoom room_on_screen(const BuildContext& build) {
-    if (build.level != kLakeLevel || build.mapless.lake_night || build.located ||
+    if (build.level != game::level::kLast || build.mapless.lake_night || build.located ||
         !build.frame.display_on)
         return LakeRoom::kNone;
     if (build.mode != ram::kEnding && build.mode != ram::kPlay) return LakeRoom::kNone;
@@ -49,7 +50,7 @@ void follow_treasure(BuildContext& build) {
     bool found = false;
     for (int slot = 0; slot < kSlots; slot++) {
         const auto object = uint16_t(ram::kObjects + slot * ram::kObjectBytes);
-        if (build.ram(object) != kTreasure) continue;
+        if (build.ram(object) != game::kind::kKey) continue;
         found = true;
         glow.x = build.ram(object + ram::kObjectX) + kTreasureLight.x;
         glow.y = build.ram(object + ram::kObjectY) + kTreasureLight.y;

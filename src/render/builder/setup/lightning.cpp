@@ -6,6 +6,7 @@
 #include <cmath>
 #include <optional>
 
+#include "game_data/kinds.h"
 #include "game_data/levels.h"
 #include "render/builder/setup/steps.h"
 
@@ -15,7 +16,6 @@ namespace {
 
 using Layer = ArtPack::Layer;
 
-constexpr uint8_t kThunder = 0x41;      // an object's type
 constexpr uint32_t kStormPeriod = 330;  // frames, with one strike
 constexpr uint32_t kStrikesWithin = 300;
 constexpr uint32_t kShortestCalm = 151;
@@ -35,9 +35,7 @@ uint32_t mix(uint32_t value) {
 bool thunder_present(const BuildContext& build) {
     constexpr int kSlots = 32;
     for (int slot = 1; slot < kSlots; slot++) {
-        if ((build.ram(uint16_t(game::ram::kObjects + slot * game::ram::kObjectBytes)) & 0x7F) ==
-            kThunder)
-            return true;
+        if (game::ram::object_kind(build.machine, slot) == game::kind::kStormBolt) return true;
     }
     return false;
 }
@@ -61,7 +59,7 @@ const Layer* farthest_clouds(const ArtPack::Backdrop& backdrop) {
     const Layer* clouds = nullptr;
     for (size_t i = 0; i < std::min(backdrop.layers.size(), kDrawnLayers); i++) {
         const Layer& layer = backdrop.layers[i];
-        if (layer.extra1 == 0 || layer.flags & Layer::kUnderLimit) continue;
+        if (layer.drift_x == 0 || layer.flags & Layer::kUnderLimit) continue;
         if (!clouds || layer.parallax < clouds->parallax) clouds = &layer;
     }
     return clouds;
@@ -70,7 +68,7 @@ const Layer* farthest_clouds(const ArtPack::Backdrop& backdrop) {
 // The layer's column that is at a screen column now.
 int layer_column(const Frame& frame, const Layer& layer, int screen_x) {
     const double x = std::floor(screen_x + double{frame.backdrop_pan} * layer.parallax -
-                                frame.number * double{layer.extra1});
+                                frame.number * double{layer.drift_x});
     if (!std::isfinite(x)) return 0;
     return (int(std::fmod(x, layer.width)) + layer.width) % layer.width;
 }
@@ -110,7 +108,7 @@ void strike(const Frame& frame, uint32_t chance, Bolt& bolt) {
     bolt.frame = frame.number;
     bolt.layer = int32_t(layer - frame.backdrop->layers.data());
     const float to_ground =
-        kGroundLine - float(layer->y) - bolt.y + frame.backdrop_dy * layer->drift;
+        kGroundLine - float(layer->y) - bolt.y + frame.backdrop_dy * layer->parallax_y;
     bolt.length = std::clamp(to_ground, kShortestBolt, kLongestBolt);
 }
 

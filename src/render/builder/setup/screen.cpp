@@ -23,7 +23,6 @@ constexpr int kBlankPlayFrames = 3;
 // Where the counters of ModeCounters stop.
 constexpr int kLongPlay = 99;
 constexpr int kLongMode = 1000;
-constexpr int kLongReturn = 10;
 
 bool play_begins(BuildContext& build) {
     ModeCounters& modes = build.learned.modes;
@@ -132,19 +131,9 @@ void settle_display(BuildContext& build) {
 
 void count_modes(BuildContext& build) {
     ModeCounters& modes = build.learned.modes;
-    if (build.mode == ram::kMessage) {
-        modes.mode_frames = 0;
-        modes.mode9_frames = 0;
-        return;
-    }
-    modes.mode5_seen = build.mode == ram::kShop;
-    if (build.mode == ram::kReturn) {
-        modes.mode_frames = 0;
-        modes.mode9_frames = std::min(modes.mode9_frames + build.step, kLongReturn);
-    } else {
-        modes.mode_frames = std::min(modes.mode_frames + build.step, kLongMode);
-        modes.mode9_frames = kLongReturn;
-    }
+    const bool over_level = build.mode == ram::kMessage || build.mode == ram::kReturn;
+    modes.mode_frames = over_level ? 0 : std::min(modes.mode_frames + build.step, kLongMode);
+    modes.mode5_seen = build.in_shop();
 }
 
 }  // namespace render

@@ -23,10 +23,9 @@ struct Comparison {
 };
 
 Comparison compare_column(const BuildContext& build, int column, int screen_x) {
-    constexpr int kLine = kScreenHeight / 2;
-    constexpr uint16_t kPicture = game::entry::kTile | game::entry::kFlipX | game::entry::kFlipY;
-    const video::Line& line = build.record.lines[kLine];
-    const int table_column = ((screen_x - build.frame.line_hscroll[kLine] + kHalfTile) & 0xFF) / 8;
+    const video::Line& line = build.record.lines[kMiddleLine];
+    const int table_column =
+        ((screen_x - build.frame.line_hscroll[kMiddleLine] + kHalfTile) & 0xFF) / 8;
     Comparison found;
     for (int y = kHalfTile; y < kScreenHeight; y += kTileSize) {
         const int row = (build.tracker.cam_y + y) >> 3;
@@ -35,7 +34,7 @@ Comparison compare_column(const BuildContext& build, int column, int screen_x) {
             video::word_at(build.vram->data(), video::table_address(line), table_column,
                            (line.vscroll + y) % video::kTableHeight / 8);
         const auto is_like = [&](uint16_t word) {
-            return word != kUnknownCell && !((word ^ shown) & kPicture);
+            return word != kUnknownCell && !((word ^ shown) & game::entry::kShape);
         };
         found.rows++;
         if (is_like(build.map->at(column, row))) continue;

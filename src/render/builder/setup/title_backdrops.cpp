@@ -30,8 +30,8 @@ std::optional<Backdrop> borrow(const ArtPack& pack, int colour, int level, int r
     const Backdrop* found = pack.backdrop_of_level(colour, level);
     if (!found) return std::nullopt;
     Backdrop backdrop = moved_down(*found, rows_down);
-    backdrop.param4 = 0;
-    backdrop.param8 = 1;
+    backdrop.haze = 0;
+    backdrop.field = 1;
     return backdrop;
 }
 
@@ -100,7 +100,7 @@ std::optional<Backdrop> options_backdrop(const ArtPack& pack) {
     if (!backdrop) return backdrop;
     for (Layer& layer : backdrop->layers) {
         if (layer.parallax <= kFastest) continue;
-        layer.drift *= kFastest / layer.parallax;
+        layer.parallax_y *= kFastest / layer.parallax;
         layer.parallax = kFastest;
     }
     backdrop->layers.push_back(dark_floor());

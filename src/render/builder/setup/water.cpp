@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/bytes.h"
+#include "game_data/levels.h"
 #include "game_data/rom.h"
 #include "render/builder/setup/steps.h"
 
@@ -11,8 +12,10 @@ namespace render {
 namespace {
 
 namespace video = game::video;
+namespace level = game::level;
 
-constexpr int kLevelsWithWater[] = {1, 3, 4, 5, 9, kLakeLevel};
+constexpr int kLevelsWithWater[] = {level::kShaft, level::kLake, level::kGrassland,
+                                    level::kSea,   level::kBoat, level::kLast};
 
 bool is_water(const BuildContext& build, int index) {
     return video::colour(build.line0, index) == kWaterColour;

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <optional>
 
+#include "game_data/kinds.h"
 #include "game_data/rom.h"
 #include "render/builder/phases.h"
 #include "render/builder/sprites/sprites.h"
@@ -24,7 +25,6 @@ constexpr int kSpriteColours = 16;  // where their palette begins
 
 // ---- Which patterns, and which of their pixels flash ----
 
-constexpr uint8_t kBikeType = 3;
 constexpr int kFirstBikePattern = 17;
 constexpr int kBikePatterns = 14;
 constexpr int kHeroFlashValue = 4;
@@ -33,8 +33,7 @@ constexpr uint8_t kFlashColour = 3;  // red
 bool bike_is_present(const BuildContext& build) {
     constexpr int kRecords = 30;
     for (int i = 0; i < kRecords; i++) {
-        if ((build.ram(uint16_t(ram::kObjects + i * Entities::kRecordBytes)) & 0x7F) == kBikeType)
-            return true;
+        if (ram::object_kind(build.machine, i) == game::kind::kHeroOnBike) return true;
     }
     return false;
 }

@@ -23,9 +23,7 @@ using Pieces = game::SpriteLayout;
 using Piece = Pieces::Piece;
 using Slot = Entities::Slot;
 
-constexpr uint32_t kLongestGap = 8;  // frames between two passes
-constexpr int kFastestCamera = 16;   // pixels a frame
-constexpr int kFastestObject = 8;
+constexpr int kFastestObject = 8;     // pixels a frame
 constexpr float kSamePlace = 16;      // pixels
 constexpr float kGhostReplaced = 32;  // a new object so near to a ghost of its kind is the same one
 constexpr float kKeepOffScreen = 16;  // a ghost can do no harm, so it must not come to the hero
@@ -33,7 +31,6 @@ constexpr float kKeptBeyondView = 32;
 constexpr size_t kMostGhosts = 32;
 constexpr int kPieceReach = 4;  // between a piece and the table's sprite that shows it
 constexpr float kFadeStep = 1.0f / 16;
-constexpr int kMiddleLine = kScreenHeight / 2;
 
 struct Pass {
     BuildContext& build;
@@ -350,11 +347,11 @@ bool goes_on_from_last_pass(const Pass& pass) {
     const Entities& state = pass.state;
     const uint32_t gap = pass.frame.number - state.ticks;
     if (!state.primed || !pass.build.located || !level_is_running(pass.build) ||
-        pass.build.map->serial != state.serial || gap > kLongestGap)
+        pass.build.map->serial != state.serial || gap > kLongestStep)
         return false;
     const int moved = std::max(std::abs(pass.frame.camera[0] - state.camera[0]),
                                std::abs(pass.frame.camera[1] - state.camera[1]));
-    return moved <= kFastestCamera * int(gap);
+    return moved <= kFastestScroll * int(gap);
 }
 
 }  // namespace

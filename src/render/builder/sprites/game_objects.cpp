@@ -8,14 +8,6 @@ namespace {
 
 namespace ram = game::ram;
 
-// The bytes of an object's record.
-constexpr int kType = 0;
-constexpr int kLook = 7;         // a word
-constexpr int kScreensLeft = 9;  // signed
-constexpr int kScreensAbove = 0x0A;
-constexpr int kX = 0x0C;
-constexpr int kY = 0x0E;
-
 constexpr int kFirstYAbove = 0xE0;  // from this y on an object's top is above the picture
 constexpr uint16_t kRam = 0xC000;
 
@@ -33,13 +25,13 @@ void copy_object_table(const sms::Machine& machine, Entities::Table& table) {
 
 GameObject object_in(const Entities::Table& table, int slot, int shift) {
     const auto& record = table.records[slot];
-    if (slot >= table.count || record[kScreensAbove] != 0) return {};
+    if (slot >= table.count || record[ram::kObjectScreensAbove] != 0) return {};
     return {
-        .type = uint8_t(record[kType] & 0x7F),
-        .x = record[kX] - int8_t(record[kScreensLeft]) * kScreenWidth + shift,
-        .y = record[kY] - (record[kY] < kFirstYAbove ? 0 : 256),
-        .away = record[kScreensLeft] != 0,
-        .look = uint16_t(record[kLook] | record[kLook + 1] << 8),
+        .type = uint8_t(record[0] & 0x7F),
+        .x = record[ram::kObjectX] - int8_t(record[ram::kObjectScreensLeft]) * kScreenWidth + shift,
+        .y = record[ram::kObjectY] - (record[ram::kObjectY] < kFirstYAbove ? 0 : 256),
+        .away = record[ram::kObjectScreensLeft] != 0,
+        .look = uint16_t(record[ram::kObjectLook] | record[ram::kObjectLook + 1] << 8),
     };
 }
 

@@ -14,6 +14,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "game_data/ram.h"
 #include "render/builder/tile_set.h"
 #include "render/scene/frame.h"
 
@@ -66,7 +67,6 @@ struct Figure {
 
 struct Entities {
     static constexpr int kSlots = 32;
-    static constexpr int kRecordBytes = 32;
 
     // An entry of the game's object table.
     struct Slot : Figure {
@@ -84,7 +84,7 @@ struct Entities {
     struct Table {
         uint16_t address = 0;
         int32_t count = 0;
-        std::array<std::array<uint8_t, kRecordBytes>, kSlots> records{};
+        std::array<std::array<uint8_t, game::ram::kObjectBytes>, kSlots> records{};
     };
 
     std::array<Slot, kSlots> slots{};

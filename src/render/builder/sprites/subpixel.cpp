@@ -16,8 +16,6 @@ namespace {
 namespace ram = game::ram;
 
 constexpr float kMelting = 1.0f / 16;  // pixels a picture
-constexpr uint32_t kLongestGap = 8;    // frames
-constexpr int kFastestScroll = 16;
 
 // The game's two position words when it drew this picture: a frame ago.
 struct Words {
@@ -35,7 +33,7 @@ std::optional<Words> words_of_picture(const BuildContext& build) {
     const Options::PreFrame& before = build.options.pre_frame;
     const bool fresh =
         before.valid && before.number == build.frame.number - 1 && !build.switches.subx_old;
-    if (!fresh || gap == 0 || gap > kLongestGap) return {};
+    if (!fresh || gap == 0 || gap > kLongestStep) return {};
     return Words{before.scroll_word_x, before.scroll_word_y};
 }
 
@@ -97,7 +95,7 @@ int hero_tile_limit(const BuildContext& build) {
     constexpr int kTileSets = 0x30;
     constexpr int kMostTiles = 16;
     const auto& rom = build.machine.rom;
-    const int set = build.ram(ram::kObjects) & 0x7F;
+    const int set = ram::object_kind(build.machine, 0);
     const size_t pointer = game::rom::kHeroTileSets + 2 * set;
     if (!build.located || set >= kTileSets || pointer + 2 > rom.size()) return 0;
     const size_t count = game::rom::kHeroTileSets + read_u16(rom, pointer) % sms::kRomBankSize;

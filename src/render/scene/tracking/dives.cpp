@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "game_data/levels.h"
 #include "render/scene/tracking/following.h"
 
 namespace render::tracking {
@@ -11,10 +12,13 @@ namespace {
 
 namespace ram = game::ram;
 
-constexpr int kBoatLevels[] = {5, 9};
 constexpr int kGamesDiveAcross = 3;  // screens; a made stage may have more
 constexpr int kMostWidening = 2 * kScreenTileColumns;
 constexpr int kDeepestMap = 64 * kScreenTileRows;  // a dive that never ends must not fill memory
+
+bool level_has_dives(const Following& f) {
+    return f.ram(ram::kLevel) == game::level::kSea || f.ram(ram::kLevel) == game::level::kBoat;
+}
 
 bool has_lower_row(const LevelMap& map) {
     return map.height >= 2 * kScreenTileRows;
@@ -32,11 +36,10 @@ void grow_downward(Following& f) {
 // After loading a state in mid-dive: the screen is found at the very start of the dive's row.
 bool found_afresh_in_dive(const Following& f) {
     const WideTracker& tracker = f.tracker;
-    const int level = f.ram(ram::kLevel);
-    return !f.was_locked && (level == kBoatLevels[0] || level == kBoatLevels[1]) &&
-           f.ram(ram::kScreenRow) != 0 && !(f.ram(ram::kCameraFlags) & ram::kChangesRow) &&
-           has_lower_row(*tracker.map) && tracker.row >= kScreenTileRows &&
-           tracker.col < kScreenTileColumns && tracker.map->width >= kScreenTileColumns;
+    return !f.was_locked && level_has_dives(f) && f.ram(ram::kScreenRow) != 0 &&
+           !(f.ram(ram::kCameraFlags) & ram::kChangesRow) && has_lower_row(*tracker.map) &&
+           tracker.row >= kScreenTileRows && tracker.col < kScreenTileColumns &&
+           tracker.map->width >= kScreenTileColumns;
 }
 
 // The two words of the block that the first screen has most often in this row of tiles.
@@ -79,7 +82,8 @@ int dive_left(const Following& f, int dive_width) {
     return rules().river_end_old ? std::min(left, tracker.map->width - dive_width) : left;
 }
 
-// Only cells that are still unknown are filled: what the map has is what the player has seen.
+// The lists may have water under every screen, but the game shows its own few wherever the boat
+// sinks. Only what the player has seen stays: the surface, and cells learned from the screen.
 void lay_dive_across(Following& f) {
     WideTracker& tracker = f.tracker;
     tracker.dive_key = tracker.key;
@@ -97,8 +101,12 @@ void lay_dive_across(Following& f) {
     LevelMap::Cells base = *map.base;
     for (int y = 0; y < dive->height; y++) {
         for (int x = 0; x < dive->width; x++) {
-            if (map.at(left + x, y) == kUnknownCell && map.put(left + x, y, dive->at(x, y)))
-                base[map.index(left + x, y)] = dive->at(x, y);
+            if (!map.contains(left + x, y) || dive->at(x, y) == kUnknownCell) continue;
+            const size_t at = map.index(left + x, y);
+            const bool unseen_water =
+                level_has_dives(f) && y >= kScreenTileRows && map.cells[at] == base[at];
+            if (map.cells[at] == kUnknownCell || unseen_water)
+                map.cells[at] = base[at] = dive->at(x, y);
         }
     }
     map.base = std::make_shared<const LevelMap::Cells>(std::move(base));

@@ -64,6 +64,7 @@ void WideTracker::remember(uint32_t frame) {
     const auto copy = std::make_shared<WideTracker>(*this);
     copy->history = nullptr;
     Past now{frame, copy, {}};
+    now.maps.reserve(maps.size());  // `map` is one of them
     const Past* before = history->empty() ? nullptr : &history->back();
     keep_map(now, before, map);
     for (const Candidate& candidate : maps) keep_map(now, before, candidate.map);

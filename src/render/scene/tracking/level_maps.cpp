@@ -15,7 +15,6 @@ namespace ram = game::ram;
 
 constexpr uint8_t kNotTold = 0xFF;
 constexpr int kMostScreens = 64;
-constexpr int kPotLevel = 3;
 constexpr int kFurthestPotColumn = 7;
 
 // Where the game doesn't tell a level's width, it is as wide as the camera has come.
@@ -107,7 +106,7 @@ LevelParameters read_level(WideTracker& tracker, const sms::Machine& machine) {
         .down = std::max(down, 1),
         .rows = std::max(down, 1),
     };
-    if (number == kPotLevel) add_row_below_pot(level, machine);
+    if (number == game::level::kLake) add_row_below_pot(level, machine);
     return level;
 }
 

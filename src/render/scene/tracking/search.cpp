@@ -18,15 +18,14 @@ constexpr float kPredictionBonus = 0.05f;  // a place must be so much better to 
 constexpr int kCellsInRow = Window::kColumns - 1;
 constexpr int kFewestTopRowCells = 240;
 constexpr int kFewestPotCells = 600;
-constexpr float kPotLead = 0.01f;         // over the best place in any other column
-constexpr uint8_t kVerticalLevel = 0x04;  // in ram::kLevelShape
+constexpr float kPotLead = 0.01f;  // over the best place in any other column
 
 void take_if_better(Following& f, const Match& match) {
     if (match.score > f.match.score) f.match = match;
 }
 
 bool is_vertical(const Following& f) {
-    return (f.ram(ram::kLevelShape) & kVerticalLevel) || f.ram(ram::kLastColumn) == 0xFF;
+    return (f.ram(ram::kLevelShape) & ram::kShapeVertical) || f.ram(ram::kLastColumn) == 0xFF;
 }
 
 bool is_dive(const Following& f) {

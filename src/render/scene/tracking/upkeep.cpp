@@ -23,7 +23,7 @@ constexpr int kRoomColumns = 8;  // those for which the game keeps a list of bro
 constexpr int kRoomRows = 6;
 constexpr int kBrokenListBytes = 0x20;
 constexpr int kMostBrokenBlocks = 15;
-constexpr uint8_t kRunningDemo = 0x80 | ram::kDemo;
+constexpr uint8_t kRunningDemo = ram::kModeRuns | ram::kDemo;
 
 bool break_blocks_again(const Following& f, Room room) {
     if (room.col >= kRoomColumns || room.row >= kRoomRows) return false;
@@ -45,8 +45,10 @@ bool redraw_room(const Following& f, Room room) {
     LevelMap& map = *f.tracker.map;
     bool changed = false;
     for (int y = room.row * kScreenTileRows; y < (room.row + 1) * kScreenTileRows; y++) {
-        for (int x = room.col * kScreenTileColumns; x < (room.col + 1) * kScreenTileColumns; x++)
+        for (int x = room.col * kScreenTileColumns; x < (room.col + 1) * kScreenTileColumns; x++) {
+            if (!map.contains(x, y)) break;  // a merged map may end inside a room
             changed |= map.put(x, y, (*f.tracker.rooms_base)[map.index(x, y)]);
+        }
     }
     trace("wide: frame %u: room %d,%d slid into, as the game draws it\n", f.frame, room.col,
           room.row);
@@ -89,8 +91,7 @@ bool redraw_entered_rooms(const Following& f) {
 
 // ---- Blocks that the game draws: they reach the edges, where nothing is learned by looking ----
 
-constexpr uint8_t kDrawsBlock = 0x80;  // in ram::kDrawJob
-constexpr int kOldestEvent = 8;        // frames
+constexpr int kOldestEvent = 8;  // frames
 constexpr int kNameTableBytes = 2 * kTableColumns * kTableRows;
 
 template <typename Done>
@@ -232,8 +233,8 @@ void note_drawn_block(WideTracker& tracker, const sms::Machine& machine, int fra
 
     const Event event{ram::read_word(machine, ram::kDrawPlace),
                       ram::read_word(machine, ram::kDrawWords)};
-    if (ram::read(machine, ram::kDrawJob) != kDrawsBlock || event.place < ram::kNameTableCopy ||
-        event.place >= ram::kNameTableCopy + kNameTableBytes)
+    if (ram::read(machine, ram::kDrawJob) != ram::kJobDrawsBlock ||
+        event.place < ram::kNameTableCopy || event.place >= ram::kNameTableCopy + kNameTableBytes)
         return;
     auto& events = tracker.events;
     for (int i = 0; i < tracker.event_count; i++) {

@@ -12,7 +12,6 @@ namespace {
 
 namespace video = game::video;
 
-constexpr int kMiddleLine = 96;
 constexpr int kComparedColumns = Window::kColumns - 1;
 constexpr int kComparedRows = Window::kRows - 1;
 constexpr int kComparedCells = kComparedColumns * kComparedRows;

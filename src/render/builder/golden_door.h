@@ -1,0 +1,27 @@
+// golden_door.h: the golden room's own door is off screen. The left wing shows the hall's,
+// mirrored.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "base/bytes.h"
+#include "base/grid.h"
+#include "game_data/name_table.h"
+#include "game_data/rom.h"
+#include "render/scene/level_map.h"
+
+namespace render {
+
+constexpr GridBox kGoldenDoor = GridBox::at({-48, 112}, 4 * kTileSize, 6 * kTileSize);  // on screen
+
+// The name-table word at a pixel of kGoldenDoor.
+inline uint16_t golden_door_word(std::span<const uint8_t> rom, GridPoint pixel) {
+    const int column = (kGoldenDoor.x1 - 1 - pixel.x) / kTileSize;
+    const int row = (pixel.y - kGoldenDoor.y0) / kTileSize;
+    const int number = row * kGoldenDoor.width() / kTileSize + column;
+    const uint16_t word = read_u16(rom, game::rom::kGoldDoorWords + 2 * number);
+    return (word & ~game::entry::kPriority) ^ game::entry::kFlipX;
+}
+
+}  // namespace render
