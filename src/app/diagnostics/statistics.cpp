@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "base/printed.h"
+#include "base/xorshift.h"
 
 namespace {
 
@@ -11,11 +12,7 @@ std::string core_check() {
     const double start = precise_seconds();
     volatile uint32_t kept = 2463534242;  // or the compiler leaves the work out
     uint32_t state = kept;
-    for (int i = 0; i < 50000; i++) {
-        state ^= state << 13;
-        state ^= state >> 17;
-        state ^= state << 5;
-    }
+    for (int i = 0; i < 50000; i++) state = xorshift32(state);
     kept = state;
     return printed(", core check %.2f ms", (precise_seconds() - start) * 1000);
 }

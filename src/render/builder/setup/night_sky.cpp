@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/grid.h"
+#include "base/xorshift.h"
 #include "render/builder/cells.h"
 #include "render/builder/setup/title_backdrops.h"
 
@@ -27,13 +28,10 @@ constexpr int kHazeFrom = 160;
 struct Xorshift {
     uint32_t state;
 
-    uint32_t next() {
-        state ^= state << 13;
-        state ^= state >> 17;
-        state ^= state << 5;
-        return state;
+    int below(uint32_t limit) {
+        state = xorshift32(state);
+        return int(state % limit);
     }
-    int below(uint32_t limit) { return int(next() % limit); }
 };
 
 Layer layer_of(Picture picture, int y, float parallax, uint32_t flags) {
