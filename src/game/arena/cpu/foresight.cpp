@@ -124,14 +124,13 @@ class Sequel {
         : pad_(pad), lets_go_(pattern == kLetGo), hold_(lets_go_ ? 8 : pattern) {}
 
     uint8_t pad_for(Fighter& copy, int frame) {
-        constexpr int kFullJump = 21;
         if (frame < hold_) return pad_;
         if (!lets_go_ && jump_frame_ < 0 && copy.on_ground) {
             jump_frame_ = frame;
             copy.last_pad &= ~button::kJump;
         }
         const bool rises = (pad_ & button::kJump) && copy.jump_hold > 0;
-        const bool jumps = jump_frame_ >= 0 && frame - jump_frame_ < kFullJump;
+        const bool jumps = jump_frame_ >= 0 && frame - jump_frame_ <= kFullJump;
         const uint8_t direction = lets_go_ && copy.on_ground ? 0 : pad_ & button::kSideways;
         return direction | (rises || jumps ? button::kJump : 0);
     }

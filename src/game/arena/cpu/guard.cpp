@@ -131,7 +131,6 @@ uint8_t repeat_override(Arena& arena, int player, uint8_t wanted, uint8_t kept) 
 }
 
 uint8_t begin_override(Arena& arena, int player, uint8_t wanted, uint8_t chosen) {
-    constexpr int kFullJump = 20;
     Fighter& f = arena.fighters[player];
     guard_giveup(arena, player, wanted);
     remember(f, chosen);

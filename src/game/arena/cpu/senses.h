@@ -22,6 +22,8 @@ inline constexpr float kWalkSpeed = 1.5f;  // at which ways are priced, in pixel
 
 // --- pads ---
 
+inline constexpr int kFullJump = 20;  // frames of the button
+
 constexpr uint8_t bits_of(int direction) {
     return direction > 0 ? button::kRight : direction < 0 ? button::kLeft : 0;
 }

@@ -9,7 +9,7 @@
 
 namespace game::arena::cpu {
 
-inline constexpr int kJumpHolds[] = {20, 8};  // frames of the button for a high and a low jump
+inline constexpr int kJumpHolds[] = {kFullJump, 8};  // for a high and a low jump
 
 constexpr Leap jump(int direction, int hold, int steer) {
     return {.direction = direction, .steer = steer, .hold = hold};

@@ -1,6 +1,7 @@
 // From a computer player's wishes to its pad byte: what a person's hands couldn't do is taken out.
 
 #include "game/arena/cpu/cpu.h"
+#include "game/arena/cpu/senses.h"
 #include "game/arena/rules/rules.h"
 
 namespace game::arena {
@@ -37,7 +38,6 @@ void dawdle(const Arena& arena, int player, uint8_t& pad) {
 
 // A jump once begun is a full one, and the button comes up after it so that the next can begin.
 void keep_jump(Fighter& f, uint8_t& pad) {
-    constexpr int kHeldFrames = 20;
     constexpr int kLetGo = -1;
     if (f.ride == Ride::zoomrig || f.mind.cane_flight || f.mind.arc || f.mind.steered) return;
     if (f.cpu_jump_hold > 0) {
@@ -47,13 +47,13 @@ void keep_jump(Fighter& f, uint8_t& pad) {
         pad &= ~button::kJump;
         f.cpu_jump_hold = 0;
     } else if ((pad & button::kJump) && f.on_ground) {
-        f.cpu_jump_hold = kHeldFrames;
+        f.cpu_jump_hold = cpu::kFullJump;
     }
 }
 
 // Or the thumb would swing back in the next frame, as if it had never moved.
 void follow_guard(Fighter& f, uint8_t pad) {
-    const int direction = pad & button::kRight ? 1 : pad & button::kLeft ? -1 : 0;
+    const int direction = cpu::direction_of(pad);
     if (direction != f.cdir) {
         f.cdir = direction;
         f.cdir_age = 0;
@@ -78,7 +78,7 @@ uint8_t cpu_pad(Arena& arena, int player) {
     limit_turns(arena, f, faced_right);
     cpu::thumb(arena, f, pad, level);
     if (!switches.face_old) hold_facing(f, pad);
-    if (level == 0) dawdle(arena, player, pad);
+    if (level == cpu::kEasy) dawdle(arena, player, pad);
     keep_jump(f, pad);
 
     const uint8_t unguarded = pad;
