@@ -9,7 +9,7 @@
 //
 // One game at a time may run in a process, since the console's bus is process-wide.
 //
-//   rom.h, intake/       which file is the game, and the game out of its file
+//   rom.h, intake/      which file is the game, and the game out of its file
 //   food.h              the food at a level's end, as the player wants to see it
 //   icons.h             menu pictures from the ROM's sprites
 //   title_art.h         the remastered title, sealed with the ROM (sealed.h)

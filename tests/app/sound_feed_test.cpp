@@ -72,6 +72,7 @@ TEST(SoundFeed, SqueezesFastForwardedSound) {
 
 TEST(RecordedSound, KeepsToThePictures) {
     Recording record;
+    record.record_path = "never written";
     record.record_hz = 120;
     const std::vector<int16_t> sound = constant_sound(801, 30000);
     for (uint64_t refresh = 0; refresh < 120; refresh += 2) record.add_game_sound(sound, refresh);
