@@ -194,23 +194,26 @@ void App::draw_making_screen(int width, int height) {
     const float w = float(width);
     const float h = float(height);
     renderer.draw_rect(0, 0, w, h, kBlack);
-    // Long wordings take more lines and grow upwards.
-    const auto draw_up_from = [&](float y, float size, uint32_t colour, const std::string& text) {
-        const std::vector<std::string> lines = lines_of(text, width, size);
-        draw_centred(renderer, width, std::round(y) - float(lines.size() - 1) * kLineHeight * size,
-                     size, colour, lines);
-    };
-    draw_up_from(0.3f * h, std::round(1.5f * scale), kWhite, in_capitals(kTitle));
-    draw_up_from(0.42f * h, scale, kYellow, tr::PACK_MAKING);
-    if (!making.pack_asked) {
-        draw_centred(renderer, width, std::round(0.42f * h) + kLineHeight * scale, scale, kGreyBlue,
-                     lines_of(tr::PACK_ONCE, width, scale));
-    }
+    // Long wordings take more lines, and push the title up and the bar down.
+    const float line = kLineHeight * scale;
+    const float title_scale = std::round(1.5f * scale);
+    const float title_line = kLineHeight * title_scale;
+    const std::vector<std::string> name = lines_of(in_capitals(kTitle), width, title_scale);
+    const std::vector<std::string> what = lines_of(tr::PACK_MAKING, width, scale);
+    std::vector<std::string> once;
+    if (!making.pack_asked) once = lines_of(tr::PACK_ONCE, width, scale);
+    const float once_top = std::round(0.42f * h) + line;
+    const float what_top = once_top - float(what.size()) * line;
+    const float name_end = std::min(std::round(0.3f * h) + title_line, what_top);
+    draw_centred(renderer, width, name_end - float(name.size()) * title_line, title_scale, kWhite,
+                 name);
+    draw_centred(renderer, width, what_top, scale, kYellow, what);
+    draw_centred(renderer, width, once_top, scale, kGreyBlue, once);
 
     const float share = making.share_done();
     const float bar = std::round(std::min(0.6f * w, 400 * scale));
     const float left = std::round((w - bar) / 2);
-    const float top = std::round(0.58f * h);
+    const float top = std::max(std::round(0.58f * h), once_top + float(once.size()) * line);
     renderer.draw_rect(left - scale, top - scale, bar + 2 * scale, 12 * scale, kWhite);
     renderer.draw_rect(left, top, bar, 10 * scale, kBlack);
     renderer.draw_rect(left + scale, top + scale, std::floor((bar - 2 * scale) * share), 8 * scale,
