@@ -239,11 +239,18 @@
         ld      b, 5
         jp      leave_play
 
-; The second pad has short cuts for trying things out.
+; The second pad has short cuts for trying things out. They need left and right held together, which
+; doesn't happen to a friend who only holds the other gamepad.
         routine shortcuts
         ld      a, (pressed_now_2)
         or      a
         ret     z
+        ld      b, a
+        ld      a, (held_2)
+        cpl
+        and     0x0C
+        ret     nz
+        ld      a, b
         bit     4, a
         jp      nz, finish_level
         bit     5, a
@@ -252,10 +259,8 @@
         jr      z, 1f
         ld      a, 0x50
         jp      add_money
-1:      bit     3, a
-        jp      nz, take_powder
-        bit     1, a
-        ret     z
+1:      bit     1, a
+        jp      z, take_powder
         xor     a
         label   open_message            ; A = number, counted from 0
         inc     a                       ; for the program, number 0 means that no box is open

@@ -127,6 +127,17 @@ TEST(Cartridge, LastLifeEndsTheGameUnlessItIsPaidFor) {
     }
 }
 
+TEST(Cartridge, SecondGamepadInAFriendsHandTakesNoShortCut) {
+    Play play(cartridge_scripts::kStart);
+    play.run_to(cartridge_scripts::kPlaying);
+    for (const uint8_t held : {0x10, 0x20, 0x01, 0x02, 0x08, 0x04, 0x19, 0x26}) {
+        play.machine->pad2 = held;
+        for (int i = 0; i < 3; i++) play.machine->run_frame();
+    }
+    EXPECT_EQ(play.byte(ram::mode), kLevelRuns);
+    EXPECT_EQ(play.byte(ram::money), 0);
+}
+
 TEST(Cartridge, EndingTellsItsStoryToTheEnd) {
     Play play(std::string(cartridge_scripts::kEnding) + " 1700:a/150");
     play.run_to(1000);

@@ -53,7 +53,10 @@ PadScript::PadScript(const std::string& text) {
         entry.pause = name == "pause";
         entry.walk = name == "walk";
         if (!pressed && !entry.pause && !entry.walk) fail(word);
-        (second ? entry.pad2 : entry.pad1) = pressed;
+        if (second)
+            entry.pad2 = pressed | button("left") | button("right");
+        else
+            entry.pad1 = pressed;
         entries_.push_back(entry);
     }
 }
