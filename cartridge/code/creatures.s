@@ -552,7 +552,7 @@
         ld      de, -0x100
         call    move_y
         ret
-1:      call    tile_below
+1:      call    below_reward
         or      a
         jp      m, 2f
         ld      de, 0x180
@@ -569,6 +569,17 @@
         ld      (sound_request), a
         ld      a, 0x10
         jp      add_money
+
+        routine below_reward            ; as tile_below, but solid beside the screen, where no map is
+        ld      a, (ix + AWAY)
+        or      a
+        jr      nz, 1f
+        ld      a, (ix + X)
+        sub     8
+        cp      0xE9
+        jp      c, tile_below
+1:      ld      a, 0x80
+        ret
 
         routine win_life
         ld      a, 0x8F
