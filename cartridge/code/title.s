@@ -12,6 +12,7 @@
         ld      (title_step), a
         ld      (logo_step), a
         ld      (ending_scene), a
+        ld      (last_column), a        ; or the program lays the last level around the title
         ld      hl, title_picture
         call    show_picture
         ld      a, 0x82

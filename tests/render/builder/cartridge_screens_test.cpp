@@ -1,0 +1,50 @@
+// The builder tells the screens without a map by their colours alone, so a small change to one of
+// the cartridge's pictures can cost it its wings or its lights.
+
+#include <gtest/gtest.h>
+
+#include "game_data/ram.h"
+#include "support/cartridge_scripts.h"
+#include "support/wide_play.h"
+
+namespace {
+
+namespace ram = game::ram;
+
+const render::Frame& watch_until(WidePlay& play, uint64_t frame) {
+    constexpr int kWatched = 40;  // frames; lights need some to come up
+    play.skip_to(frame - kWatched);
+    while (play.machine->frames < frame) play.next();
+    return *play.frame;
+}
+
+TEST(CartridgeScreens, SidesOfMapsAndShopContinueTheirEdges) {
+    constexpr uint32_t kSea = 0xFF0000FF, kBlack = 0xFF000000;
+    WidePlay map(cartridge_scripts::kStart);
+    EXPECT_EQ(watch_until(map, 280).clear_colour, kSea);
+    WidePlay pause(cartridge_scripts::kPause);
+    EXPECT_EQ(watch_until(pause, 900).clear_colour, kBlack);
+    WidePlay shop(cartridge_scripts::kShop);
+    EXPECT_EQ(watch_until(shop, 800).clear_colour, kBlack);
+}
+
+TEST(CartridgeScreens, TitleAfterTheLastLifeHasNoLevelAroundIt) {
+    WidePlay play("200:a*5 201:C023=2 400:a*5 630:C025=1 640:pad2.b");
+    watch_until(play, cartridge_scripts::kPlaying);
+    ASSERT_TRUE(play.builder.tracker.located);
+    watch_until(play, 1400);
+    ASSERT_LE(ram::mode(*play.machine), ram::kTitleMenu);
+    EXPECT_FALSE(play.builder.tracker.located);
+}
+
+TEST(CartridgeScreens, RoomsOfTheEndingAreLit) {
+    render::ArtPack pack;
+    pack.has_palette = true;
+    pack.backdrops.emplace_back().colour = 0x01;
+    WidePlay play(cartridge_scripts::kEnding);
+    play.options.pack = &pack;
+    EXPECT_GT(watch_until(play, cartridge_scripts::kInLakeRoom).glow_a.rings, 0);
+    EXPECT_GT(watch_until(play, cartridge_scripts::kInGoldRoom).glow_b.rings, 0);
+}
+
+}  // namespace
