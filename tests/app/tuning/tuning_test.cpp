@@ -294,7 +294,7 @@ TEST(PaceProbe, RanksByMediansAndMarksWhatStandsOut) {
     EXPECT_THAT(uneven, HasSubstr("  1/100  d2   2/100     10/100!"));
     EXPECT_THAT(uneven, HasSubstr("1 slot marked ! (over 9.0%, the run's usual 3.0%)"));
     EXPECT_THAT(report_of({{1, 1, 1, 3}}), Not(HasSubstr("marked")));
-    const std::string tie = report_of({{1, 1, 1, 4}, {1, 1, 1, 2}, {0, 2, 2, 0}, {}});
+    const std::string tie = report_of({{1, 1, 1, 4}, {1, 1, 1, 2}, {0, 2, 2, 0}});
     EXPECT_THAT(tie, HasSubstr("  4/100!"));
     EXPECT_THAT(tie,
                 HasSubstr("(by the median of its rounds): way 3 (frames in flight -, picture asked "
