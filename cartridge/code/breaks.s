@@ -7,7 +7,11 @@
         call    wait_frame
         call    disable_display
         call    load_level_tiles
-        call    show_name_table
+        call    reload_found_things
+        ld      hl, name_table_copy
+        ld      de, VRAM_WRITE + vram_name_table
+        ld      a, 28 * 64 / 32
+        call    copy_tiles
         ld      hl, level_palettes
         call    level_word
         call    set_palette
@@ -32,8 +36,6 @@
         .set    MAP_RAISED, 32          ; pixels, to make room for those rows
 
         routine pause_mode
-        call    wait_frame
-        call    disable_display
 5:      call    show_pause_map
 1:      ld      hl, map_time
         inc     (hl)

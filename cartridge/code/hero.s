@@ -15,6 +15,7 @@
         .set    FALL, 0x500             ; no faster than that
         .set    SHAFT_FALL, 0x400       ; the camera follows no faster
         .set    HEAD_BUTT, 0x180        ; rising faster, he breaks what he hits
+        .set    CEILING_LIFT, 0x10      ; less gravity for who runs along a ceiling
         .set    CREEP, 0xF8
 
         .set    SKULL_STONE, 0x08       ; block
@@ -299,7 +300,24 @@
         or      a
         ret
 
+        routine has_run_up              ; carry: he is fast enough for a long jump
+        ld      de, (HERO + SPEED_X)
+        bit     7, d
+        jr      z, 1f
+        ld      hl, 0
+        or      a
+        sbc     hl, de
+        ex      de, hl
+1:      ld      hl, RUN_UP
+        or      a
+        sbc     hl, de
+        ret
+
         routine jump_or_fall
+        ld      hl, jump_held
+        ld      a, (held_1)
+        and     (hl)
+        ld      (hl), a
         ld      a, (riding)
         cp      RIG
         jp      z, fly_rig
@@ -329,16 +347,9 @@
         ld      (hl), a
         ld      a, 0x91
         ld      (sound_request), a
-        ld      de, (HERO + SPEED_X)
-        bit     7, d
-        jr      z, 3f
-        ld      hl, 0
-        or      a
-        sbc     hl, de
-        ex      de, hl
-3:      ld      hl, RUN_UP
-        or      a
-        sbc     hl, de
+        ld      a, 0x10
+        ld      (jump_held), a
+        call    has_run_up
         ld      hl, -JUMP
         jr      nc, 5f
         ld      hl, -LONG_JUMP
@@ -366,7 +377,7 @@
         add     hl, de
         ld      (HERO + Y_FRACTION), hl
         bit     7, d
-        jr      z, land
+        jp      z, land
         ld      a, h                    ; no higher than just above the picture
         cp      0xE0
         jr      nc, 9f
@@ -384,7 +395,8 @@
         cp      0x14
         jp      c, rise_into_row_above
         ; Does his head hit something? He keeps his speed and slides along it, so that a low ceiling
-        ; doesn't shorten a jump.
+        ; doesn't shorten a jump; at a run with the button kept down for a little longer, which makes
+        ; up for the shorter fall.
 8:      ld      e, h
         call    solid_across
         ret     nc
@@ -398,8 +410,15 @@
         ld      h, a
         ld      l, 0
         ld      (HERO + Y_FRACTION), hl
+        ld      a, (jump_held)
+        or      a
+        call    nz, has_run_up
         ld      hl, (HERO + SPEED_Y)
-        ld      de, -HEAD_BUTT
+        jr      nc, 7f
+        ld      de, -CEILING_LIFT
+        add     hl, de
+        ld      (HERO + SPEED_Y), hl
+7:      ld      de, -HEAD_BUTT
         call    compare_hl_de
         ret     nc
         ld      a, (HERO + X)           ; what breaks, breaks from below too

@@ -283,7 +283,7 @@
         routine load_font
         ld      a, 0x82
         ld      (BANK), a
-        call    wait_frame
+        call    leave_time_for_interrupt
         ld      hl, font
         ld      de, VRAM_WRITE + vram_font
         ld      bc, 59 * 8
@@ -293,7 +293,7 @@
         routine load_message_font
         ld      a, 0x82
         ld      (BANK), a
-        call    wait_frame
+        call    leave_time_for_interrupt
         ld      hl, font
         ld      de, VRAM_WRITE + vram_font
         rst     0x08

@@ -317,6 +317,7 @@
         ld      (enemy_loader), hl
         call    read_level_header
         call    load_level_tiles
+        call    load_found_things
         ld      hl, broken_blocks
         ld      de, broken_blocks + 1
         ld      bc, 6 * 0x100 - 1
@@ -367,7 +368,6 @@
         ld      hl, level_sprite_tiles
         call    level_word
         call    load_tiles
-        call    load_found_things
         xor     a
         ld      (hero_tiles_shown), a
         ret

@@ -42,6 +42,9 @@
         xor     a
         rst     0x10
         pop     de
+        ld      a, (hl)
+        cp      PLAIN
+        jp      z, unpack_tiles
         jp      decompress_names
 
         routine show_name_table         ; name_table_copy to the video chip, in two frames

@@ -23,6 +23,9 @@
 ; runs, so it is written for speed.
         routine unpack_tiles
         set_address e, d
+        ld      a, (hl)
+        cp      PLAIN
+        jp      z, copy_plain
         ld      c, 0x80
         jr      2f
 1:      ld      a, (hl)
@@ -79,6 +82,25 @@
         inc     d
         jp      2b
 
+        routine copy_plain
+        inc     hl
+        ld      a, (hl)
+        inc     hl
+        label   copy_tiles_here         ; A times 32 bytes from HL; too fast for a picture that is shown
+        ld      c, VDP_DATA
+1:      .rept   32
+        outi
+        .endr
+        dec     a
+        jp      nz, 1b
+        ret
+
+        routine copy_tiles              ; the same; DE = video command
+        ld      b, a
+        set_address e, d
+        ld      a, b
+        jp      copy_tiles_here
+
         routine fetch_bits
         ld      c, (hl)
         inc     hl
@@ -106,3 +128,18 @@
         ld      de, VRAM_WRITE + vram_items
         call    decompress_tiles
         ret
+
+; The same after a break, in a fraction of the time.
+        routine reload_found_things
+        ld      a, 0x87
+        ld      (BANK), a
+        ld      hl, food_tiles
+        ld      de, VRAM_WRITE + vram_food
+        ld      a, 3
+        call    copy_tiles
+        ld      hl, ridden_bike_tiles
+        ld      de, VRAM_WRITE + vram_ridden_bike
+        ld      a, 14
+        call    copy_tiles
+        ld      hl, items_load_list
+        jp      load_tiles

@@ -40,6 +40,7 @@
         var     hero_low, 1             ; not 0: crouches or creeps
         var     hero_steps, 1
         var     jump_wanted, 1
+        var     jump_held, 1            ; button 1's bit while it has been down since he jumped
         var     ladder_block, 1         ; of this level, 0: none
         var     climbing, 1
         var     level_wet, 1            ; blocks of kind 1 are water here

@@ -76,7 +76,7 @@ void Assembly::load_list(const std::string& name, const std::vector<Load>& loads
         const std::string label = name + "_from_" + std::to_string(load.first_tile);
         if (load.tiles.empty() || !stored_tiles_.emplace(load.tiles, label).second) continue;
         in_any_bank(label);
-        bytes(squeezed(planar(load.tiles)));
+        bytes(load.plain ? plain(planar(load.tiles)) : squeezed(planar(load.tiles)));
     }
     always_in_sight(name);
     for (const Load& load : loads) {

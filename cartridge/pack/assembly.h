@@ -17,6 +17,7 @@ constexpr size_t kFirstSpriteTile = 0x100;
 struct Load {
     size_t first_tile = 0;  // in video memory
     std::vector<Tile> tiles;
+    bool plain = false;  // not packed: twice the room, an eighth of the time
 };
 
 class Assembly {
@@ -37,7 +38,7 @@ class Assembly {
         const std::string& name);  // the byte that switches in the bank of an in_any_bank piece
     void comment(const std::string& text);
 
-    // A list for the game's load_tiles, and the tiles, packed. Tiles that an earlier list loads too
+    // A list for the game's load_tiles, and the tiles. Tiles that an earlier list loads too
     // are not stored again.
     void load_list(const std::string& name, const std::vector<Load>& loads);
 

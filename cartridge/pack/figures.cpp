@@ -143,8 +143,8 @@ class Figures {
         for (const auto& [name, skin] : skins_) {
             std::vector<Load> loads;
             for (const Sheet& sheet : sheets_) {
-                if (sheet.name != kItemSheet)
-                    loads.push_back({kFirstSpriteTile + sheet.first_tile, tiles_in(skin, sheet)});
+                if (sheet.name == kItemSheet) continue;
+                loads.push_back({kFirstSpriteTile + sheet.first_tile, tiles_in(skin, sheet), true});
             }
             out_.load_list(skin_list_name(name), loads);
             names.insert(name);
@@ -153,6 +153,8 @@ class Figures {
             if (sheet.name != kItemSheet) continue;
             out_.in_any_bank(sheet.name + "_sheet");
             out_.bytes(packed_planes(planar(sheet.tiles)));
+            out_.load_list(sheet.name + "_load_list",
+                           {{kFirstSpriteTile + sheet.first_tile, sheet.tiles, true}});
         }
         return names;
     }

@@ -144,4 +144,12 @@ std::vector<uint8_t> squeezed(const std::vector<uint8_t>& bytes) {
     return out.bytes;
 }
 
+std::vector<uint8_t> plain(const std::vector<uint8_t>& bytes) {
+    constexpr uint8_t kPlain = 0x80;
+    constexpr size_t kPiece = 32;
+    std::vector<uint8_t> out{kPlain, static_cast<uint8_t>(bytes.size() / kPiece)};
+    for (const uint8_t byte : bytes) out.push_back(byte);
+    return out;
+}
+
 }  // namespace pack

@@ -1,4 +1,4 @@
-// packing.h: the three packed forms of the cartridge's data.
+// packing.h: the stored forms of the cartridge's data.
 #pragma once
 
 #include <cstdint>
@@ -23,5 +23,9 @@ std::vector<uint8_t> packed_planes(const std::vector<uint8_t>& tiles);
 //                stream.
 // A repeated stretch never reaches into itself, since the reader copies through a buffer.
 std::vector<uint8_t> squeezed(const std::vector<uint8_t>& bytes);
+
+// Tiles or a name table as they are, for what must appear at once: 0x80, with which neither runs
+// nor the stream above begin, how many times 32 bytes follow, and the bytes.
+std::vector<uint8_t> plain(const std::vector<uint8_t>& bytes);
 
 }  // namespace pack

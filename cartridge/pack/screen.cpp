@@ -76,6 +76,8 @@ class Canvas {
         } else if (line.is("free-tiles")) {
             screen_.pool->most_tiles = static_cast<size_t>(line.number_at(1, 16));
             screen_.pool->may_use_sprite_tiles = true;
+        } else if (line.is("plain")) {
+            screen_.plain = true;
         } else if (line.is("tiles-of")) {
             const auto screen =
                 std::find_if(earlier_.begin(), earlier_.end(),
@@ -88,6 +90,7 @@ class Canvas {
     }
 
     StillScreen finish() {
+        screen_.pool->plain |= screen_.plain;
         for (int row = 0; row < kRows; row++) {
             for (int column = 0; column < kColumns; column++) {
                 const char letter = letters_[static_cast<size_t>(row * kColumns + column)];
@@ -173,6 +176,18 @@ class Canvas {
     std::map<int, int> fixed_cells_;  // by cell: the name-table word
 };
 
+void write_name_table(const StillScreen& screen, Assembly& out) {
+    std::vector<uint8_t> low, high, both;
+    for (const uint16_t word : screen.name_table) {
+        both.push_back(low.emplace_back(static_cast<uint8_t>(word)));
+        both.push_back(high.emplace_back(static_cast<uint8_t>(word >> 8)));
+    }
+    out.in_any_bank(screen.name + "_name_table");
+    if (screen.plain) return out.bytes(plain(both));
+    out.bytes(packed_runs(low));
+    out.bytes(packed_runs(high));
+}
+
 void write_screen(const StillScreen& screen, Assembly& out) {
     out.always_in_sight(screen.name);
     out.word(palette_name(screen.palette));
@@ -182,14 +197,9 @@ void write_screen(const StillScreen& screen, Assembly& out) {
 
     std::vector<Load> loads{{0, screen.pool->tiles}, {kFirstSpriteTile, screen.pool->more_tiles}};
     loads.insert(loads.end(), screen.fixed_tiles.begin(), screen.fixed_tiles.end());
+    for (Load& load : loads) load.plain = screen.pool->plain;
     out.load_list(screen.name + "_load_list", loads);
-    out.in_any_bank(screen.name + "_name_table");
-    for (const int shift : {0, 8}) {
-        std::vector<uint8_t> half;
-        for (const uint16_t word : screen.name_table)
-            half.push_back(static_cast<uint8_t>(word >> shift));
-        out.bytes(packed_runs(half));
-    }
+    write_name_table(screen, out);
 }
 
 void write_cut(const Line& line, const std::vector<StillScreen>& screens, Assembly& out) {

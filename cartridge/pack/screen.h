@@ -10,6 +10,7 @@
 //     blank 15 8                        the letter blank in 8 lines from line 15 on
 //     free-tiles 80                     its own tiles end below 80, and go on among the sprites'
 //     tiles-of map_picture              uses the tiles of an earlier screen, and may add some
+//     plain                             isn't packed, so that it appears at once
 //     own-tiles 39 gold_wall            a picture whose tiles stand at a number, and may be used
 //     tiles 80 cane bike                pictures whose tiles the game's code shows by these numbers
 //     cells 1 19 BC                     2 x 2 of those tiles in the colours of the sprites
@@ -33,6 +34,7 @@ constexpr int kPictureHeight = 224;  // the lowest 32 lines are hidden, but scro
 struct TilePool {
     size_t most_tiles = kFontTile;
     bool may_use_sprite_tiles = false;
+    bool plain = false;                              // one of its screens is
     std::vector<Tile> tiles = std::vector<Tile>(1);  // as in a level, tile 0 is one even colour
     std::vector<Tile> more_tiles;                    // stand among the sprites' tiles
 };
@@ -40,6 +42,7 @@ struct TilePool {
 struct StillScreen {
     std::string name;
     std::string palette;
+    bool plain = false;
     std::shared_ptr<TilePool> pool;
     std::vector<Load> fixed_tiles;
     std::vector<uint16_t> name_table;  // 28 rows of 32 words

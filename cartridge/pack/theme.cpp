@@ -300,6 +300,7 @@ void write_tiles(const Theme& theme, Assembly& out) {
     };
     size_t first = 0;
     for (const size_t end : theme.shared_ends) add(std::exchange(first, end), end);
+    for (Load& shared : loads) shared.plain = true;  // stored once, loaded after every pause
     add(first, kFontTile);
     add(kAfterFont, kBackgroundTiles);
     out.load_list(load_list_name(theme), loads);

@@ -29,6 +29,8 @@ int in_bank(int bank, int address) {
 // Reads the stream that cartridge/pack/packing.h describes, with no help from the packer.
 std::vector<uint8_t> unpack(int at) {
     const std::vector<uint8_t>& image = cartridge_image();
+    constexpr uint8_t kPlain = 0x80;
+    if (image.at(at) == kPlain) return {&image[at + 2], &image[at + 2] + image[at + 1] * kTileSize};
     int bits = 0, left = 0;
     const auto bit = [&] {
         if (left == 0) {
@@ -85,6 +87,38 @@ TEST(CartridgeArt, VideoMemoryHoldsTheTilesOfEveryLevel) {
             EXPECT_TRUE(std::equal(&machine->vdp.vram[shown.first],
                                    &machine->vdp.vram[shown.first] + shown.size,
                                    &cartridge_image()[tiles.first]));
+        }
+    }
+}
+
+TEST(CartridgeArt, PauseMapComesAndGoesQuicklyAndLeavesNoTrace) {
+    constexpr int kShownCells = 24 * 32;
+    for (int level = 1; level <= kLevels; level++) {
+        SCOPED_TRACE("level " + std::to_string(level));
+        Play play("200:a*5 201:C023=" + std::to_string(level) + " 440:pause 470:pause");
+        const auto blank_frames_until = [&](uint64_t last) {
+            int blank = 0;
+            for (; play.machine->frames < last; play.run_frame()) blank += !play.display_on();
+            return blank;
+        };
+        play.run_to(439);
+        const sms::Vdp before = play.machine->vdp;
+        EXPECT_LE(blank_frames_until(469), 7);
+        ASSERT_NE(play.byte(cartridge::ram::mode), kLevelRuns);
+        EXPECT_LE(blank_frames_until(490), 14);
+        ASSERT_EQ(play.byte(cartridge::ram::mode), kLevelRuns);
+
+        const auto is_as_before = [&](const cartridge::Place& place) {
+            const uint8_t* first = &before.vram[place.first];
+            return std::equal(first, first + place.size, &play.machine->vdp.vram[place.first]);
+        };
+        for (const cartridge::Place& place : {vram::font, vram::food, vram::ridden_bike,
+                                              vram::creatures, vram::items, vram::name_table})
+            ASSERT_TRUE(is_as_before(place)) << "at " << place.first;
+        for (int cell = 0; cell < kShownCells; cell++) {
+            const int tile = before.vram[vram::name_table.first + 2 * cell] * kTileSize;
+            ASSERT_TRUE(moves_by_itself(tile) || is_as_before({tile, kTileSize}))
+                << "cell " << cell;
         }
     }
 }

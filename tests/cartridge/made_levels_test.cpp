@@ -8,6 +8,7 @@
 
 #include "cartridge/play.h"
 #include "support/cartridge_levels.h"
+#include "support/cartridge_scripts.h"
 #include "support/cartridge_way.h"
 
 namespace ram = cartridge::ram;
@@ -15,10 +16,10 @@ namespace rom = cartridge::rom;
 
 namespace {
 
-constexpr int kLand = 2, kLake = 9, kCastle = 11, kFinale = 16;
+constexpr int kShaft = 1, kLand = 2, kLake = 9, kCastle = 11, kFinale = 16;
 constexpr int kRunning = 460;  // a frame at which every level has begun
-constexpr int kType = 0, kFrame = 7, kX = 0x0C, kY = 0x0E;  // bytes of an object
-constexpr int kHero = 0, kFirstEnemy = 6, kEndThing = 16;   // slots
+constexpr int kType = 0, kFrame = 7, kX = 0x0C, kY = 0x0E, kCondition = 0x1A;  // bytes of an object
+constexpr int kHero = 0, kFirstEnemy = 6, kEndThing = 16;                      // slots
 
 using Screen = std::vector<std::string>;  // its lowest rows; the first one goes on to the top
 using List = std::vector<uint8_t>;
@@ -38,6 +39,7 @@ class MadeLevel {
             {0x88, 0x00, 0x80, 0x00, 0x80, 1, 0, uint8_t(columns - 1), uint8_t(row_count - 1)});
         header_ = header;
         for (int row = 0; row < row_count; row++) draw_row(row, rows[row], columns);
+        if (level == kShaft) stack_rows(row_count);
         put_word(rom::level_enemies.first + 2 * (level - 1), kListTable);
         for (int i = 0; i < kLists; i++) {
             const int list = std::min(i, int(lists.size()) - 1);
@@ -71,10 +73,23 @@ class MadeLevel {
     void put(int at, const List& bytes) { std::copy(bytes.begin(), bytes.end(), &image_[at]); }
     void put_word(int at, int word) { put(at, {uint8_t(word), uint8_t(word >> 8)}); }
 
+    static int list_of(int row) { return 0x100 + 0x200 * row; }
+    static int screen_of(int row) { return list_of(row) + 0x80; }
+
+    // A shaft is one column of screens, and the lowest one begins the only row.
+    void stack_rows(int rows) {
+        constexpr int kColumnTable = 0x40, kColumn = 0x42;
+        put_word(header_ + 3, 0x8000 + kColumnTable);
+        put_word(kSpareBank + kColumnTable, 0x8000 + kColumn);
+        for (int row = 0; row < rows; row++)
+            put_word(kSpareBank + kColumn + 2 * row, 0x8000 + screen_of(row));
+        put_word(kSpareBank, 0x8000 + list_of(rows - 1));
+    }
+
     void draw_row(int row, const Screen& screen, int columns) {
         static const std::map<char, uint8_t> kBlocks = {{'.', 0x00}, {'#', 0x20}, {'~', 0x28},
                                                         {'^', 0xE6}, {'F', 0xE5}, {'R', 0x59}};
-        const int list = 0x100 + 0x200 * row, packed = list + 0x80;
+        const int list = list_of(row), packed = screen_of(row);
         put_word(kSpareBank + 2 * row, 0x8000 + list);
         for (int i = 0; i < columns; i++) put_word(kSpareBank + list + 2 * i, 0x8000 + packed);
         List bytes;
@@ -134,12 +149,18 @@ TEST(MadeLevels, HeroCreepsUnderALowRoofAndStaysLowThere) {
 }
 
 TEST(MadeLevels, HeroJumpsAsFarAsTheMakersThink) {
-    // The widest gap that they make, under a roof with three free rows; nothing is below.
-    const Screen pit = {"################", "................", "................",
-                        "................", "######.....#####", "######.....#####"};
-    Play under_a_roof = MadeLevel(kLand, {pit}).play("500:right*200 545:a*3");
-    EXPECT_EQ(under_a_roof.frame_of_mode(kLifeLost, 700), 0u);
-    EXPECT_GT(field(under_a_roof, kHero, kX), 192);
+    // Their widest move, seven columns, under a roof with three free rows; nothing is below.
+    const std::string roof = "################", air = "................", pit = "######......####";
+    for (const std::string& bank : {air, std::string("............####")}) {
+        SCOPED_TRACE(bank == air ? "on the level" : "one row up");
+        const MadeLevel level(kLand, {{roof, air, air, bank, pit, pit}});
+        int good_moments = 0;
+        for (int jump = 542; jump < 552; jump++) {
+            Play play = level.play("500:right*200 " + std::to_string(jump) + ":a*40");
+            good_moments += !play.frame_of_mode(kLifeLost, 680) && field(play, kHero, kX) > 192;
+        }
+        EXPECT_GE(good_moments, 3);
+    }
 
     Play standing = MadeLevel(kLand, {kFlat}).play("500:a*3");
     EXPECT_LE(*values(standing, kHero, kY, 560).begin(), 136 - 53);
@@ -232,6 +253,64 @@ TEST(MadeLevels, BeatenKingSaysNothingAndKeepsTheCrownThatHeIsGiven) {
     Play crowned = MadeLevel(kFinale, {kFlat}, {{0x84, kFood, 144, 200, 0, 0}}).play("460:C507=28");
     crowned.run_frame();
     EXPECT_EQ(values(crowned, kEndThing, kFrame, 600).size(), 1u);
+}
+
+TEST(MadeLevels, ShaftsAndScenesShowTheProgramWhatItCountsOn) {
+    using Reading = int (*)(const Play&);
+    const Reading mode = [](const Play& play) { return play.byte(ram::mode); };
+    const Reading offset = [](const Play& play) { return play.byte(ram::walker_y_offset); };
+    const Reading depth = [](const Play& play) {
+        return play.byte(ram::walker_y_offset) + field(play, kHero, kY);
+    };
+    const Reading scene = [](const Play& play) { return play.word(ram::scene_started); };
+    const Reading condition = [](const Play& play) { return field(play, kHero, kCondition); };
+    const Reading scenery = [](const Play& play) { return field(play, kEndThing, kType); };
+
+    const Screen air = {"#..............#"};
+    const MadeLevel deep(kShaft, {air, air, air, air, kFlat});
+    const MadeLevel ledge(kShaft, {kFlat, air, kFlat});
+    const std::vector<List> end_at_start = {{1, 0x53, 144, 24, 0}, {0}};
+    const List speaker = {0x84, 0x44, 144, 24, 1, 0};
+    using namespace cartridge_scripts;
+
+    struct Case {
+        const char* name;
+        Play play;
+        Reading read;
+        std::map<int, int> by_frame;
+    };
+    Case cases[] = {
+        {"a fall of four screens is survived", deep.play(), mode, {{700, kLevelRuns}}},
+        {"an end on land ends the level",
+         MadeLevel(kLand, {kFlat}, end_at_start).play(),
+         mode,
+         {{500, kLevelEnds}}},
+        {"the same on a shaft's ledge doesn't",
+         MadeLevel(kShaft, {kFlat, air, kFlat}, end_at_start).play(),
+         mode,
+         {{500, kLevelRuns}}},
+        {"the walkers' offset is how far the camera sank", ledge.play(), depth, {{500, 136}}},
+        {"and 0 below the shaft", deep.play(), offset, {{700, 0}}},
+        {"an end's message is a cut scene",
+         MadeLevel(kLand, {kFlat}, {speaker}).play("520:a*3"),
+         scene,
+         {{500, 1}, {540, 0}}},
+        {"other messages are not", Play(kMessage), scene, {{660, 0}}},
+        {"a lost life shakes the picture",
+         Play(kDie),
+         condition,
+         {{630, 0}, {660, 0x0F}, {1000, 0}}},
+        {"the crown glows in the gold room",
+         Play(kEnding),
+         scenery,
+         {{kInLakeRoom, 0}, {kInGoldRoom, 0x52}, {1400, 0}}},
+    };
+    for (Case& c : cases) {
+        for (const auto& [frame, expected] : c.by_frame) {
+            c.play.run_to(frame);
+            EXPECT_EQ(c.read(c.play), expected) << c.name << ", frame " << frame;
+        }
+    }
 }
 
 TEST(CartridgeWay, ScriptOfAWayEndsTheLevel) {
