@@ -124,8 +124,8 @@ TEST_F(WithEarlyEnemies, AnEnemyPassesFromWingToWingWithoutAJump) {
                 expect_enemies(frame, &ram_before[ram::kObjects & 0x1FFF], every == 1 ? 0 : 3);
             for (const Sprite& sprite : frame.sprites) {
                 if (!sprite.extra) continue;
-                Passage& p =
-                    passages.try_emplace(sprite.owner, sprite.x, sprite.x, 0).first->second;
+                Passage& p = passages.try_emplace(sprite.owner, Passage{sprite.x, sprite.x, 0})
+                                 .first->second;
                 if (p.last_frame == frame.number) continue;
                 if (p.last_frame == frame.number - every && sprite.x > -200) {
                     EXPECT_LE(std::abs(sprite.x - p.last_x), 8 + 4 * every) << frame.number;
