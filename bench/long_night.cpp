@@ -1,9 +1,12 @@
-// A long night at the keys: random input over all modes, with rewinds, saved states (also damaged
-// ones), menus and changes of the picture. It should end, and its memory should stay flat.
+// A long night at the keys: random input over all modes, with rewinds, saved states, menus and
+// changes of the picture; now and then a state or the art is damaged. It should end, and its memory
+// should stay flat.
 //
 //     tests/support/own_screen long_night HOURS [SEED [PACK]]
 //
-// The hours are the game's. Few pictures are drawn, but every sixth frame's is built.
+// The hours are the game's. Few pictures are drawn, but every sixth frame's is built. Without a
+// pack the night begins by making one in the middle of a run, so that all threads meet.
+
 #include <SDL3/SDL.h>
 #include <unistd.h>
 
@@ -17,6 +20,7 @@
 #include "base/printed.h"
 #include "game_data/ram.h"
 #include "support/cartridge.h"
+#include "support/damaged_pack.h"
 #include "support/temp_folder.h"
 #include "text/texts.h"
 
@@ -35,8 +39,18 @@ class Night {
   public:
     Night(App& app, unsigned seed) : app_(app), chance_(seed) {}
 
+    // While the run's next stage is being made ahead and the worker builds its pictures.
+    void make_pack_in_a_run() {
+        to_the_title();
+        start_run();
+        app_.making.pack_request = true;
+        do iterate(1);
+        while (app_.making.pack_making());
+    }
+
     // Some minutes of one mode. The keys may lead anywhere from there.
-    void play_a_while() {
+    void play_a_while(const render::ArtPack& pack) {
+        use_pack(one_in(4) ? damaged(pack, chance_) : pack);
         to_the_title();
         switch (below(3)) {
             case 0: start_classic(); break;
@@ -60,6 +74,13 @@ class Night {
             app_.quit_at = 0;
             app_.transition = {};
         }
+    }
+
+    void use_pack(render::ArtPack pack) {
+        app_.finish_pictures();
+        app_.renderer.forget_backdrops();
+        app_.pack = std::move(pack);
+        app_.show_game();
     }
 
     void to_the_title() {
@@ -103,7 +124,7 @@ class Night {
     void load_damaged_state() {
         std::vector<uint8_t> state;
         app_.game.snapshot(state);
-        for (int i = 0; i < 2000; i++)
+        for (int left = 1 << below(12); left > 0; left--)
             state[8 + size_t(below(int(state.size()) - 32))] = uint8_t(chance_());
         app_.game.restore(state, nullptr);
     }
@@ -129,13 +150,13 @@ class Night {
         if (one_in(200)) app_.settings.fm_music = below(2);
         if (app_.top_page() && one_in(10)) app_.close_menu();
         if (app_.game.arena.active || app_.game_mode() != game::ram::kPlay) return;
-        if (one_in(400)) load_damaged_state();
+        if (one_in(200)) load_damaged_state();
         // Random keys seldom reach a level's end.
         if (one_in(20)) game::ram::at(app_.game.machine, game::ram::kMode) = game::ram::kLevelLeft;
     }
 
     App& app_;
-    std::minstd_rand chance_;
+    std::mt19937 chance_;
 };
 
 }  // namespace
@@ -161,12 +182,18 @@ int main(int argc, char** argv) {
     app->take_rom(cartridge_path());
 
     Night night(*app, argc > 2 ? unsigned(std::atoi(argv[2])) : 1);
+    if (argc <= 3) night.make_pack_in_a_run();
+    const render::ArtPack pack = app->pack;
+    if (!pack.holds_anything()) {
+        std::fprintf(stderr, "There is no art to play with.\n");
+        return 1;
+    }
     const auto hours_played = [&] {
         return double(app->record.frames_run_total) / kConsoleRate / 3600;
     };
     std::string memory;
     for (int eighth = 1; eighth <= 8; eighth++) {
-        while (hours_played() < hours * eighth / 8) night.play_a_while();
+        while (hours_played() < hours * eighth / 8) night.play_a_while(pack);
         memory += printed("%s%.0f", eighth > 1 ? "," : "", resident_mb());
         std::fprintf(stderr, "%.2f hours, %.0f MB\n", hours_played(), resident_mb());
     }

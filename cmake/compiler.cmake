@@ -3,7 +3,8 @@ add_library(project_flags INTERFACE)
 target_compile_options(project_flags INTERFACE -Wall -Wextra $<$<BOOL:${WARNINGS_AS_ERRORS}>:-Werror>)
 
 if(SANITIZE STREQUAL "address")
-    set(sanitizer_flags -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+    set(sanitizer_flags -fsanitize=address,undefined,float-cast-overflow -fno-sanitize-recover=all
+        -fno-omit-frame-pointer)
 elseif(SANITIZE STREQUAL "thread")
     set(sanitizer_flags -fsanitize=thread)
 elseif(SANITIZE)

@@ -9,6 +9,7 @@
 #include "render/builder/drawn_level.h"
 #include "support/cartridge_camera.h"
 #include "support/cartridge_scripts.h"
+#include "support/damaged_pack.h"
 #include "support/wide_play.h"
 #include "support/wing_judge.h"
 
@@ -604,29 +605,15 @@ TEST(Builder, RenewsItselfWhenThePackIsLoadedAgainInTheSamePlace) {
     }
 }
 
-// A pack that the reader would take, with the worst values that it lets through.
+// Art for all tiles and backdrops for all colours, damaged.
 void make_hostile(Level& level, std::mt19937& chance) {
-    level.pack.scale = 1 + int(chance() % 2);
     add_art_for_all(level.pack, level.pattern(0), chance);
-    constexpr float kFloats[] = {0, 1, -0.3f, 3e38f, -3e38f};
-    constexpr int32_t kTops[] = {0, -40, INT32_MAX, INT32_MIN};
-    constexpr uint8_t kLevels[] = {0, 0, 5, 10, 16, 32, 33, 34, 35};
     for (int i = 0; i < 40; i++) {
         ArtPack::Backdrop& backdrop = level.pack.backdrops.emplace_back();
         backdrop.colour = kColours[i % 10];
-        backdrop.level = kLevels[chance() % std::size(kLevels)];
-        backdrop.title_only = chance() % 9 == 0;
         backdrop.layers.resize(chance() % 3);
-        for (ArtPack::Layer& layer : backdrop.layers) {
-            layer.width = 1 + int(chance() % 3);
-            layer.height = 1 + int(chance() % 3);
-            layer.y = kTops[chance() % std::size(kTops)];
-            for (float* value : {&layer.parallax, &layer.parallax_y, &layer.drift_x})
-                *value = kFloats[chance() % std::size(kFloats)];
-            layer.pixels.assign(size_t(layer.width * layer.height), uint32_t(chance()));
-            layer.row_kinds.assign(size_t(layer.height), 1);
-        }
     }
+    level.pack = damaged(level.pack, chance);
 }
 
 // It is the sanitizers that judge this. TEST_ROUNDS makes it long.
