@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <memory>
 
@@ -110,6 +111,52 @@ TEST_F(Events, ActionsFollowTheirKeys) {
     app->transition.iris = Iris::Closing;
     press(SDL_SCANCODE_ESCAPE);
     EXPECT_FALSE(app->menu_request) << "on the way back to the title";
+}
+
+TEST_F(Events, AltReturnDoesNotAlsoPauseTheGame) {
+    play();
+    SDL_KeyboardEvent key{};
+    key.key = SDLK_RETURN;
+    key.mod = SDL_KMOD_LALT;
+    app->key_down(key);
+    EXPECT_EQ(app->settings.fullscreen_chosen, 1);
+    GameInput held{.pause = true};
+    app->hold_back(held);
+    EXPECT_FALSE(held.pause);
+}
+
+TEST_F(Events, FourGamepadsJoinAMatchAndEachSteersItsOwnFighter) {
+    setenv("TB_ARENA_SEED", "1", 1);
+    play();
+    const auto stick_of = [&](int place) {
+        return SDL_GetGamepadJoystick(app->pads[size_t(place)].gamepad);
+    };
+    const auto tap = [&](int place, SDL_GamepadButton button) {
+        for (const bool down : {true, false}) {
+            SDL_SetJoystickVirtualButton(stick_of(place), button, down);
+            app->handle_events();
+        }
+    };
+    constexpr int kPlaceOfSeat[] = {2, 0, 3, 1};  // seats go by who joins first
+    for (int i = 0; i < 4; i++) plug_in();
+    app->lobby.open = true;
+    for (const int place : kPlaceOfSeat) tap(place, SDL_GAMEPAD_BUTTON_SOUTH);
+    tap(3, SDL_GAMEPAD_BUTTON_START);
+    game::arena::Arena& arena = app->game.arena;
+    ASSERT_TRUE(arena.active);
+    for (int i = 0; i < 400; i++) app->run_game_frame();
+
+    for (int seat = 0; seat < 4; seat++) {
+        const bool faced_right = arena.fighters[seat].facing_right;
+        SDL_Joystick* stick = stick_of(kPlaceOfSeat[seat]);
+        SDL_SetJoystickVirtualAxis(stick, SDL_GAMEPAD_AXIS_LEFTX, faced_right ? -30000 : 30000);
+        app->handle_events();
+        for (int i = 0; i < 3; i++) app->run_game_frame();
+        EXPECT_NE(arena.fighters[seat].facing_right, faced_right) << seat;
+        for (int other = 0; other < 4; other++)
+            EXPECT_EQ(arena.fighters[other].last_pad != 0, other == seat) << seat << other;
+        SDL_SetJoystickVirtualAxis(stick, SDL_GAMEPAD_AXIS_LEFTX, 0);
+    }
 }
 
 TEST_F(Events, FifthGamepadWaitsForAPlace) {

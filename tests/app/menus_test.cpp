@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <memory>
 
@@ -434,6 +435,7 @@ TEST_F(Menus, MeetInTheLobby) {
 }
 
 TEST_F(Menus, StartAMatchOfKeyboardPadsAndComputer) {
+    setenv("TB_ARENA_SEED", "1", 1);
     Lobby& lobby = app->lobby;
     game::arena::Arena& arena = app->game.arena;
     const auto play = [&](const std::string& action, int frames) {
