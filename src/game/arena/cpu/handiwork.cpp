@@ -15,10 +15,17 @@ bool block_ahead(const Thought& t, int direction) {
     return block_at(t, t.f.x + 13 * direction);
 }
 
+bool body_ahead(const Thought& t, int direction) {
+    return std::ranges::any_of(t.arena.fighters, [&](const Fighter& other) {
+        return in_play(other) && direction * (other.x - t.f.x) > 0 && near(other, t.f, 13, 20);
+    });
+}
+
 // A place to punch from leaves the arm three pixels to spare. From further off no block is found,
-// and a fighter that took it for a high one would hop about for ever.
-bool short_of(const Thought& t, Point place, int direction) {
-    return direction * (place.x - t.f.x) >= 3;
+// and a fighter that took it for a high one would hop about for ever. But one that pushed against
+// whoever stands there would do that for ever too: then the jump is its way past.
+bool should_walk_to(const Thought& t, Point place, int direction) {
+    return direction * (place.x - t.f.x) >= 3 && !body_ahead(t, direction);
 }
 
 void let_go(Thought& t) {
@@ -40,7 +47,7 @@ bool punch_next_block(Thought& t) {
     if (faces_way(f, direction) && block_ahead(t, direction)) {
         t.punch_afresh();
     } else if (!faces_way(f, direction) ||
-               (f.on_ground && short_of(t, t.dig.punch_at, direction))) {
+               (f.on_ground && should_walk_to(t, t.dig.punch_at, direction))) {
         press(t.pad, direction);
     } else if (f.on_ground ? down < 4 && f.punch == 0 && std::abs(f.vx) < 0.5f : f.vy < 0) {
         t.pad |= button::kJump;
@@ -70,7 +77,8 @@ bool punch_box(Thought& t) {
     press(t.pad, direction);
     if (block_ahead(t, direction)) {
         t.punch_afresh();
-    } else if (t.f.on_ground && std::abs(t.goal.y - t.f.y) < 4 && !short_of(t, t.goal, direction)) {
+    } else if (t.f.on_ground && std::abs(t.goal.y - t.f.y) < 4 &&
+               !should_walk_to(t, t.goal, direction)) {
         t.pad |= button::kJump;
     }
     return true;

@@ -136,6 +136,20 @@ TEST(Decisions, ACraftyPlayerOpensTheTrapdoorUnderItsOpponent) {
     EXPECT_NE(drawn.arena.trap_state.phase, Trapdoor::Phase::shut);
 }
 
+// At a run it isn't stopped by a body, and so never finds that it stands still.
+TEST(Decisions, ItJumpsForABoxWhenSomebodyStandsOnThePlaceBeforeIt) {
+    DrawnArena drawn({"...?............",  //
+                      "..##............",  //
+                      "..##2...1.......",  //
+                      "################"},
+                     p1_at(kNormal, only_digging()));
+    Fighter& f = drawn.arena.fighters[0];
+    drawn.arena.fighters[1].x = 70;
+    f.x = 78;
+    f.vx = -2;
+    EXPECT_GT(drawn.play_until([&] { return !f.on_ground; }, 10), 0);
+}
+
 TEST(Decisions, ItGetsToAnOpponentAndHitsHimWithEveryWayOfSteering) {
     for (const bool nav_old : {false, true}) {
         for (const int level : {kEasy, kNormal, kHard}) {
