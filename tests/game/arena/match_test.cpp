@@ -105,32 +105,6 @@ TEST(Match, EveryLevelMakesAnArenaWhoseMapIsWhatTheScreenShows) {
     EXPECT_EQ(seen.size(), 11u);
 }
 
-TEST(Match, TheLavaCaveAndTheForestHaveAPoolThatKills) {
-    const auto game = arena_game();
-    Arena& arena = game->arena;
-    for (const uint32_t seed : {8, 9, 36, 52}) {
-        SCOPED_TRACE(seed);
-        arena.narrow = seed > 10;
-        ASSERT_TRUE(game->start_arena(seed, kPeople, nullptr));
-        ASSERT_THAT(arena.level, testing::AnyOf(7, 8));
-        EXPECT_EQ(arena.tiles_at_odds, 0);
-        std::vector<float> pool;
-        for (float x = 8; x < 256; x += 16) {
-            if (arena.spike_at(x, 164)) pool.push_back(x);
-        }
-        ASSERT_EQ(pool.size(), 3u);
-
-        for (int frame = 0; frame < 400; frame++) arena.step(game->machine, game->arena_pads);
-        for (const Fighter& f : arena.fighters) EXPECT_EQ(f.lives, arena.lives);
-        Fighter& victim = arena.fighters[0];
-        victim.x = pool[1];
-        victim.y = 150;
-        for (int frame = 0; frame < 15; frame++) arena.step(game->machine, game->arena_pads);
-        EXPECT_EQ(victim.lives, arena.lives - 1);
-        EXPECT_LT(victim.y, 176) << "in the pool, not below it";
-    }
-}
-
 TEST(Match, TakesTheChosenStageAndRepeatsFromItsSeed) {
     std::vector<float> ends[2];
     for (std::vector<float>& end : ends) {

@@ -140,54 +140,36 @@ class CastleHazards {
     std::vector<int> taken_;  // columns that have a hazard
 };
 
-struct PoolSite {
-    int row = 0;
-    int x = 0;
-    std::vector<Cell> in_the_way;  // blocks that would spoil a jump across it
-};
-
-// The floor must be thick enough, and no island may hang above it.
-std::optional<PoolSite> pool_site(const Work& work, int x) {
+// The floor must be thick enough, and the air above clear, so that the pool can be jumped.
+// Each of today's layouts has a block over every place that is tried, so no arena gets one.
+bool has_room_for_pool(const Work& work, int x) {
     constexpr int kClearRows = 5;
-    PoolSite site = {work.column(x).ground_row, x, {}};
-    if (site.row >= kBottomRow) return std::nullopt;
+    const int ground = work.column(x).ground_row;
+    if (ground >= kBottomRow) return false;
     for (int col = x; col < x + kPoolWidth; col++) {
-        const Column column = work.column(col);
-        if (!column.level_at(site.row) || column.fill_bottom <= site.row) return std::nullopt;
+        if (!is_bare_ground(work, ground, col) || work.column(col).fill_bottom <= ground)
+            return false;
     }
     for (int col = x - 1; col <= x + kPoolWidth; col++) {
-        for (int row = std::max(site.row - kClearRows, 0); row < site.row; row++) {
-            if (work.filled(row, col)) return std::nullopt;
-            if (!work.sky(row, col)) site.in_the_way.push_back({row, col});
+        for (int row = std::max(ground - kClearRows, 0); row < ground; row++) {
+            if (work.filled(row, col) || !work.sky(row, col)) return false;
         }
     }
-    return site;
+    return true;
 }
 
-std::optional<PoolSite> clearest_pool_site(Work& work) {
+void place_pool(Work& work, Pool pool) {
     constexpr int kTries = 6;
     const bool right = work.stream.coin();
-    std::optional<PoolSite> best;
-    for (int i = 0; i < kTries && !(best && best->in_the_way.empty()); i++) {
+    for (int i = 0; i < kTries; i++) {
         const int outward = work.stream.below(3);
         const int x = right ? work.centre() + 1 + outward : work.centre() - 4 - outward;
-        const std::optional<PoolSite> site = pool_site(work, x);
-        if (site && (!best || site->in_the_way.size() < best->in_the_way.size())) best = site;
-    }
-    return best;
-}
-
-// Every layout has a block over every site, so it is the layout that has to give way.
-void place_pool(Work& work, Pool pool) {
-    const std::optional<PoolSite> site = clearest_pool_site(work);
-    if (!site) return;
-    for (const Cell cell : site->in_the_way) {
-        work.clear(cell.row, cell.col);
-        work.stamped.at(cell.row, cell.col) = 0;
-    }
-    for (int col = site->x; col < site->x + kPoolWidth; col++) {
-        work.put(site->row, col, pool.surface);
-        work.put(site->row + 1, col, pool.body);
+        if (!has_room_for_pool(work, x)) continue;
+        for (int col = x; col < x + kPoolWidth; col++) {
+            work.put(work.columns[x].ground_row, col, pool.surface);
+            work.put(work.columns[x].ground_row + 1, col, pool.body);
+        }
+        return;
     }
 }
 

@@ -450,21 +450,18 @@ TEST_F(Steps, ListsLoseThingsUntilTheyFit) {
     EXPECT_EQ(error, "the stage's enemies don't fit");
 }
 
-TEST_F(Steps, AnArenasPoolClearsAwayBlocksAboveItButNoIsland) {
+TEST_F(Steps, AnArenasPoolNeedsClearAirAboveIt) {
     study(drawn({"=", "#"}, 3));
     work.plan.arena = true;
     set_up_screens(work);
     lay_out_arena_floor(work);
     draw_ground(work);
     paint_ground(work);
-    for (const bool island : {true, false}) {
-        for (int col = 0; col < work.width(); col++) {
-            work.put(5, col, block::kRock);
-            work.fill.at(5, col) = island;
-        }
+    for (const int roof : {int{block::kRock}, work.source.sky}) {
+        for (int col = 0; col < work.width(); col++) work.put(5, col, roof);
         place_arena_hazards(work);
-        EXPECT_EQ(std::ranges::count(work.map.cells, block::kBogSurface), island ? 0 : 3);
-        EXPECT_EQ(std::ranges::count(work.map.cells, block::kRock), island ? 48 : 43);
+        EXPECT_EQ(std::ranges::count(work.map.cells, block::kBogSurface),
+                  roof == block::kRock ? 0 : 3);
     }
 }
 
