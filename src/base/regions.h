@@ -8,6 +8,27 @@
 
 enum class Touching { kBySides, kBySidesOrCorners };
 
+// The one flood fill: breadth first from `start`; left, right, up, down, then the corners. The
+// level makers draw from its result, so that order is behaviour.
+//
+// `take(p)` is asked about every neighbour, outside the grid too. When p belongs and is new, it
+// marks p as taken and answers true. `region` is filled anew, so that many fills can share its
+// memory.
+template <class Take>
+void flood(GridPoint start, Touching touching, std::vector<GridPoint>& region, Take take) {
+    static constexpr GridPoint kSteps[] = {{-1, 0},  {1, 0},  {0, -1}, {0, 1},
+                                           {-1, -1}, {1, -1}, {-1, 1}, {1, 1}};
+    const std::span steps(kSteps, touching == Touching::kBySides ? 4 : 8);
+    region.clear();
+    if (take(start)) region.push_back(start);
+    for (size_t i = 0; i < region.size(); i++) {
+        for (const GridPoint step : steps) {
+            const GridPoint next = region[i] + step;
+            if (take(next)) region.push_back(next);
+        }
+    }
+}
+
 struct GridRegions {
     static constexpr int kNone = -1;
 
@@ -32,32 +53,20 @@ struct GridRegions {
 // Touching cells of equal value form a region; cells of value 0 belong to none.
 template <class T>
 GridRegions label_regions(const Grid<T>& grid, Touching touching) {
-    static constexpr GridPoint kSteps[] = {{0, -1},  {0, 1},  {-1, 0}, {1, 0},
-                                           {-1, -1}, {1, -1}, {-1, 1}, {1, 1}};
-    const std::span steps(kSteps, touching == Touching::kBySides ? 4 : 8);
-
     GridRegions regions{Grid<int>(grid.w, grid.h, GridRegions::kNone), {}};
-    std::vector<GridPoint> open;
+    std::vector<GridPoint> cells;
     for (GridPoint start : grid.box()) {
         const T value = grid[start];
         if (value == 0 || regions.labels[start] != GridRegions::kNone) continue;
         const int label = static_cast<int>(regions.list.size());
-        GridRegions::Region region;
-        regions.labels[start] = label;
-        open.push_back(start);
-        while (!open.empty()) {
-            const GridPoint p = open.back();
-            open.pop_back();
+        GridRegions::Region& region = regions.list.emplace_back();
+        flood(start, touching, cells, [&](GridPoint p) {
+            if (grid.value_or(p) != value || regions.labels[p] == label) return false;
+            regions.labels[p] = label;
             region.size++;
             region.box.include(p);
-            for (GridPoint step : steps) {
-                const GridPoint next = p + step;
-                if (grid.value_or(next) != value || regions.labels[next] == label) continue;
-                regions.labels[next] = label;
-                open.push_back(next);
-            }
-        }
-        regions.list.push_back(region);
+            return true;
+        });
     }
     return regions;
 }

@@ -43,7 +43,8 @@ struct Area {
     std::vector<Point> open;  // met, but not yet walked
 };
 
-// Fills `area` anew: a noisy picture has thousands, so they share its memory.
+// Fills `area` anew: a noisy picture has thousands, so they share its memory. No flood():
+// the walk is cut short, and goes depth first, which decides what is left for the next area.
 void walk_area(const Work& work, Point start, Mask& visited, Area& area) {
     area.colour = work.grid[start];
     area.pixels.clear();

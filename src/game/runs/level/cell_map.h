@@ -1,4 +1,6 @@
 // cell_map.h: a rectangle of cells that knows its bounds. Row 0 is the top.
+//
+// The makers think in rows and columns of blocks, and in screens; pictures use base/grid.h.
 #pragma once
 
 #include <cassert>

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/regions.h"
 #include "game/runs/level/cell_map.h"
 
 namespace game::solvane {
@@ -39,25 +40,19 @@ inline Bounds bounds_of(const Region& region) {
     return box;
 }
 
-enum class Touching { kBySides, kByCornersToo };
-
 // Grows from `start` over the cells not yet `seen` for which `joins(row, col)` holds, and marks
 // them as seen.
 template <typename Joins>
 Region grow_region(Cell start, ByteMap& seen, Joins joins, Touching touching = Touching::kBySides) {
-    constexpr Cell kAround[] = {{0, -1},  {0, 1},  {-1, 0}, {1, 0},
-                                {-1, -1}, {-1, 1}, {1, -1}, {1, 1}};
-    const int neighbours = touching == Touching::kBySides ? 4 : 8;
-    Region region{start};
-    seen.at(start.row, start.col) = 1;
-    for (size_t next = 0; next < region.size(); next++) {
-        for (int i = 0; i < neighbours; i++) {
-            const Cell cell{region[next].row + kAround[i].row, region[next].col + kAround[i].col};
-            if (seen.get(cell.row, cell.col, 1) || !joins(cell.row, cell.col)) continue;
-            seen.at(cell.row, cell.col) = 1;
-            region.push_back(cell);
-        }
-    }
+    Region region;
+    std::vector<GridPoint> points;
+    flood({start.col, start.row}, touching, points, [&](GridPoint p) {
+        const bool is_start = region.empty();
+        if (!is_start && (seen.get(p.y, p.x, 1) || !joins(p.y, p.x))) return false;
+        seen.at(p.y, p.x) = 1;
+        region.push_back({p.y, p.x});
+        return true;
+    });
     return region;
 }
 

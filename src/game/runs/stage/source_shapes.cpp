@@ -70,7 +70,7 @@ void find_decorations(Source& source, int water) {
     const auto is_loose = [&](int row, int col) {
         return !source.joined.at(row, col) && source.map.at(row, col) != source.sky;
     };
-    for (const Region& island : find_regions(source.map, is_loose, Touching::kByCornersToo)) {
+    for (const Region& island : find_regions(source.map, is_loose, Touching::kBySidesOrCorners)) {
         if (!can_decorate(source, island, water)) continue;
         const bool on_ground = std::ranges::any_of(
             island, [&](Cell cell) { return source.joined.get(cell.row + 1, cell.col); });

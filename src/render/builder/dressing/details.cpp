@@ -6,6 +6,7 @@
 #include <cstring>
 #include <limits>
 
+#include "base/regions.h"
 #include "render/builder/dressing/dressing.h"
 #include "render/builder/phases.h"
 
@@ -103,18 +104,11 @@ class Details {
     }
 
     void gather_region(GridPoint first) {
-        constexpr GridPoint kSides[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
-        std::vector<GridPoint>& region = work_.region;
-        const auto take = [&](GridPoint p) {
-            if (!kCanvasBox.contains(p) || !is_new_detail(canvas_index(p))) return;
+        flood(first, Touching::kBySides, work_.region, [&](GridPoint p) {
+            if (!kCanvasBox.contains(p) || !is_new_detail(canvas_index(p))) return false;
             work_.seen[p] = 1;
-            region.push_back(p);
-        };
-        region.clear();
-        take(first);
-        for (size_t i = 0; i < region.size(); i++) {
-            for (const GridPoint side : kSides) take(region[i] + side);
-        }
+            return true;
+        });
     }
 
     bool region_comes_back() const {

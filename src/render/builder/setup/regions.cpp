@@ -1,6 +1,8 @@
 // The title's pictures use the colour of its sky for other things too, and the shop has patches in
 // its wall's colour. Only their shape tells them apart: they are small, or enclosed.
 
+#include "base/regions.h"
+
 #include <algorithm>
 
 #include "render/builder/setup/steps.h"
@@ -11,59 +13,55 @@ namespace {
 
 namespace video = game::video;
 
-constexpr int kPixels = kScreenWidth * kScreenHeight;
+constexpr GridBox kWholeScreen{0, 0, kScreenWidth, kScreenHeight};
+constexpr int kPixels = kWholeScreen.area();
 
 constexpr size_t kLargestGap = 1999;  // pixels
 constexpr int kGapsAbove = 160;       // the line where the title's words begin
 constexpr int kBlueOfAPicture = 100;  // pixels
 constexpr size_t kLargestSpot = 399;  // pixels
 
-using Region = std::vector<int>;  // pixel numbers; the first is the topmost
+using Region = std::vector<GridPoint>;  // the first is the topmost
 
 bool is_blue(uint8_t colour) {
     return (colour & 0x33) == 0x30;
 }
 
-template <class Visit>
-void for_neighbours(int pixel, Visit visit) {
-    const int x = pixel % kScreenWidth;
-    if (x + 1 < kScreenWidth) visit(pixel + 1);
-    if (x > 0) visit(pixel - 1);
-    if (pixel + kScreenWidth < kPixels) visit(pixel + kScreenWidth);
-    if (pixel >= kScreenWidth) visit(pixel - kScreenWidth);
+int pixel_at(GridPoint p) {
+    return p.y * kScreenWidth + p.x;
 }
 
 template <class Test>
 bool any_neighbour(const Region& region, Test test) {
-    bool found = false;
-    for (const int pixel : region) for_neighbours(pixel, [&](int next) { found |= test(next); });
-    return found;
+    constexpr GridPoint kSides[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+    for (const GridPoint p : region) {
+        for (const GridPoint side : kSides) {
+            if (kWholeScreen.contains(p + side) && test(pixel_at(p + side))) return true;
+        }
+    }
+    return false;
 }
 
 bool touches_edge(const Region& region, int left_edge) {
-    return std::any_of(region.begin(), region.end(), [&](int pixel) {
-        const int x = pixel % kScreenWidth;
-        const int y = pixel / kScreenWidth;
-        return x <= left_edge || x == kScreenWidth - 1 || y == 0 || y == kScreenHeight - 1;
-    });
+    const GridBox inner{left_edge + 1, 1, kScreenWidth - 1, kScreenHeight - 1};
+    return !std::ranges::all_of(region, [&](GridPoint p) { return inner.contains(p); });
 }
 
 // Marks in `mask` those connected regions of `belongs` colours that are `wanted`.
 template <class Belongs, class Wanted>
 void mark_regions(RegionMemory& work, std::vector<uint8_t>& mask, Belongs belongs, Wanted wanted) {
     work.visited.assign(kPixels, 0);
-    Region& region = work.region;
-    const auto take = [&](int pixel) {
-        if (work.visited[pixel] || !belongs(work.colours[pixel])) return;
+    const auto take = [&](GridPoint p) {
+        const int pixel = pixel_at(p);
+        if (!kWholeScreen.contains(p) || work.visited[pixel] || !belongs(work.colours[pixel]))
+            return false;
         work.visited[pixel] = 1;
-        region.push_back(pixel);
+        return true;
     };
-    for (int seed = 0; seed < kPixels; seed++) {
-        region.clear();
-        take(seed);
-        for (size_t i = 0; i < region.size(); i++) for_neighbours(region[i], take);
-        if (region.empty() || !wanted(region)) continue;
-        for (const int pixel : region) mask[pixel] = 1;
+    for (const GridPoint seed : kWholeScreen) {
+        flood(seed, Touching::kBySides, work.region, take);
+        if (work.region.empty() || !wanted(work.region)) continue;
+        for (const GridPoint p : work.region) mask[pixel_at(p)] = 1;
     }
 }
 
@@ -100,12 +98,13 @@ void search_title(RegionMemory& work, RegionMemo& memo) {
     memo.mask_b.assign(kPixels, 0);
 
     mark_regions(work, memo.mask_a, is_sky, [&](const Region& gap) {
-        return gap.size() <= kLargestGap && gap.front() < kGapsAbove * kScreenWidth &&
+        return gap.size() <= kLargestGap && gap.front().y < kGapsAbove &&
                any_neighbour(gap, [&](int pixel) { return colours[pixel] == kSkyColour; });
     });
     mark_regions(work, memo.mask_b, is_picture, [&](const Region& picture) {
-        return std::count_if(picture.begin(), picture.end(),
-                             [&](int pixel) { return is_blue(colours[pixel]); }) >= kBlueOfAPicture;
+        return std::count_if(picture.begin(), picture.end(), [&](GridPoint p) {
+                   return is_blue(colours[pixel_at(p)]);
+               }) >= kBlueOfAPicture;
     });
     mark_regions(work, memo.mask_b, is_sky, [&](const Region& spot) {
         const auto outside = [&](int pixel) {

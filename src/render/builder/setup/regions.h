@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "base/grid.h"
 #include "render/builder/tile_set.h"
 #include "render/scene/frame.h"
 
@@ -33,7 +34,7 @@ struct RegionMemory {
     // Working space.
     std::vector<uint8_t> colours;
     std::vector<uint8_t> visited;
-    std::vector<int> region;
+    std::vector<GridPoint> region;
 };
 
 struct BuildContext;
