@@ -5,13 +5,6 @@
 namespace packgen {
 namespace {
 
-int nearest_rung(double value) {
-    int rung = 0;
-    while (rung < kTopRung && std::abs(value - kLadder[rung + 1]) < std::abs(value - kLadder[rung]))
-        rung++;
-    return rung;
-}
-
 // Keeps the hue: a channel that is off stays off, and once one is at the top only the middle one
 // rises.
 Triple lighter(Triple c) {
@@ -30,6 +23,7 @@ Triple darker(Triple c) {
 }  // namespace
 
 Triple ladder_index(const Rgb& colour) {
+    using render::nearest_rung;
     return {nearest_rung(colour.r), nearest_rung(colour.g), nearest_rung(colour.b)};
 }
 

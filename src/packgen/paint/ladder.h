@@ -12,11 +12,12 @@
 
 #include "game_data/tiles.h"
 #include "packgen/paint/img.h"
+#include "render/scene/colour_ladder.h"
 
 namespace packgen {
 
-inline constexpr std::array<uint8_t, 8> kLadder = {0, 52, 87, 116, 144, 172, 206, 255};
-inline constexpr int kTopRung = 7;
+using render::kLadder;
+using render::kTopRung;
 
 struct Triple {
     int r = 0;

@@ -11,7 +11,7 @@ inline constexpr std::array<uint8_t, 8> kLadder = {0, 52, 87, 116, 144, 172, 206
 inline constexpr int kTopRung = 7;
 
 // Of two that are equally near, the lower.
-constexpr int nearest_rung(int level) {
+constexpr int nearest_rung(double level) {
     int rung = 0;
     while (rung < kTopRung && kLadder[rung + 1] - level < level - kLadder[rung]) rung++;
     return rung;
