@@ -7,14 +7,15 @@
 
 #include "base/bytes.h"
 #include "base/safe_file.h"
+#include "console/machine.h"
 #include "game/rom.h"
+#include "game_data/run_length.h"
 #include "game_data/tiles.h"
 
 namespace game::food {
 namespace {
 
 constexpr int kAnyByte = -1;
-constexpr size_t kBankSize = 0x4000;
 
 // Where `pattern` next stands in the ROM from `from` on; npos: nowhere.
 template <size_t N>
@@ -34,10 +35,6 @@ bool in_slot_2(uint8_t high) {
     return high >= 0x80 && high <= 0xBF;
 }
 
-bool is_blank(const uint8_t* tile) {
-    return std::all_of(tile, tile + kTileSize, [](uint8_t byte) { return byte == 0; });
-}
-
 // The game's code names the tiles' address but not their bank: the likely ones are tried first.
 bool find_item_tiles(const std::vector<uint8_t>& rom, uint8_t* tiles) {
     // LD HL,address; LD DE,61A0; LD BC,0060; CALL
@@ -48,10 +45,11 @@ bool find_item_tiles(const std::vector<uint8_t>& rom, uint8_t* tiles) {
         if (!in_slot_2(rom[at + 2])) continue;
         const size_t offset = (rom[at + 2] & 0x3F) << 8 | rom[at + 1];
         for (const size_t bank : kBanks) {
-            const size_t start = bank * kBankSize + offset;
+            const size_t start = bank * sms::kRomBankSize + offset;
             if (start + kItemSize > rom.size()) continue;
             const uint8_t* item = &rom[start];
-            if (is_blank(item) || is_blank(item + kTileSize) || is_blank(item + 2 * kTileSize))
+            if (is_blank_tile(item) || is_blank_tile(item + kTileBytes) ||
+                is_blank_tile(item + 2 * kTileBytes))
                 continue;
             std::copy_n(item, kItemSize, tiles);
             return true;
@@ -60,34 +58,18 @@ bool find_item_tiles(const std::vector<uint8_t>& rom, uint8_t* tiles) {
     return false;
 }
 
-// The game's tile compression: for each of the 4 planes literal runs (bit 7) and repeated bytes,
-// ended by 0.
+// The game packs each of the tiles' 4 planes by itself.
 bool decode_planes(const std::vector<uint8_t>& rom, size_t at, std::vector<uint8_t>& out) {
-    constexpr int kMostCommands = 8192;  // far more than a real block has
+    constexpr int kMostCodes = 8192;  // far more than a real block has
+    constexpr size_t kPlanes = 4;
     out.assign(kExtraSize, 0);
-    if (at > rom.size()) return false;
-    ByteReader reader{rom, at};
-    for (size_t plane = 0; plane < 4; plane++) {
-        size_t to = plane;
-        const auto put = [&](uint8_t byte) {
-            if (to < out.size()) out[to] = byte;
-            to += 4;
-        };
-        bool ended = false;
-        for (int i = 0; i < kMostCommands && !ended; i++) {
-            const uint8_t command = reader.u8();
-            const size_t count = command & 0x7F;
-            if (command == 0) {
-                ended = true;
-            } else if (command & 0x80) {
-                for (const uint8_t byte : reader.take(count)) put(byte);
-            } else {
-                const uint8_t byte = reader.u8();
-                for (size_t k = 0; k < count; k++) put(byte);
-            }
-            if (!reader.ok) return false;
-        }
-        if (!ended) return false;
+    for (size_t plane = 0; plane < kPlanes; plane++) {
+        std::array<uint8_t, kExtraSize / kPlanes> bytes{};
+        const auto byte_at = [&](int n) { return read_u8(rom, at + n); };
+        const DecodedRuns decoded = decode_runs(byte_at, kMostCodes, bytes);
+        at += decoded.packed;
+        if (!decoded.ended || at > rom.size()) return false;
+        for (size_t i = 0; i < bytes.size(); i++) out[i * kPlanes + plane] = bytes[i];
     }
     return true;
 }
@@ -102,7 +84,7 @@ void find_extra_tiles(const std::vector<uint8_t>& rom, std::vector<uint8_t>& ext
         if (tries_left-- == 0) return;
         const size_t bank = rom[at + 1] & 0x0F;
         const size_t offset = (rom[at + 7] & 0x3F) << 8 | rom[at + 6];
-        if (decode_planes(rom, bank * kBankSize + offset, extra)) return;
+        if (decode_planes(rom, bank * sms::kRomBankSize + offset, extra)) return;
         extra.clear();
     }
 }
@@ -192,7 +174,7 @@ bool read_set(const std::vector<uint8_t>& rom, Set& out) {
 bool is_hamburger(const Set& set) {
     if (!set.valid) return false;
     for (size_t tile = 0; tile < kItemTiles; tile++) {
-        for (const uint8_t colour : planar_pixels(set.tiles + tile * kTileSize)) {
+        for (const uint8_t colour : planar_pixels(set.tiles + tile * kTileBytes)) {
             if (colour != 0 && colour != 1 && colour != 6)
                 return true;  // a rice ball has only these
         }
@@ -212,7 +194,7 @@ std::array<uint8_t, kItemSize> hamburger_item() {
             pixels[i] =
                 picture_colour(kHamburgerPicture[kTiles[tile].y + i / 8][kTiles[tile].x + i % 8]);
         }
-        pack_pixels(pixels, &item[tile * kTileSize]);
+        pack_pixels(pixels, &item[tile * kTileBytes]);
     }
     return item;
 }
@@ -223,16 +205,16 @@ Set drawn_hamburger(const Set& rice) {
     std::copy(item.begin(), item.end(), set.tiles);
     if (set.extra.size() >= kExtraSize) {
         for (const Recoloured& part : kRecoloured)
-            recolour_rice(part, &set.extra[part.tile * kTileSize]);
+            recolour_rice(part, &set.extra[part.tile * kTileBytes]);
     }
     return set;
 }
 
 void recolour_item(Set& set, uint8_t from, uint8_t to) {
     for (size_t tile = 0; tile < kItemTiles; tile++) {
-        TilePixels pixels = planar_pixels(set.tiles + tile * kTileSize);
+        TilePixels pixels = planar_pixels(set.tiles + tile * kTileBytes);
         std::replace(pixels.begin(), pixels.end(), from, to);
-        pack_pixels(pixels, set.tiles + tile * kTileSize);
+        pack_pixels(pixels, set.tiles + tile * kTileBytes);
     }
 }
 
@@ -240,7 +222,7 @@ void centred(const Set& set, int offsets[3]) {
     const int places[kItemTiles] = {set.top_x, 2, 10};
     int left = 1000, right = -1000;
     for (size_t tile = 0; tile < kItemTiles; tile++) {
-        const TilePixels pixels = planar_pixels(set.tiles + tile * kTileSize);
+        const TilePixels pixels = planar_pixels(set.tiles + tile * kTileBytes);
         for (int i = 0; i < 64; i++) {
             if (pixels[i] == 0) continue;
             left = std::min(left, places[tile] + i % 8);

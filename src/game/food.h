@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "game/sealed.h"
+#include "game_data/tiles.h"
 
 namespace sms {
 struct Machine;
@@ -22,10 +23,10 @@ namespace game::food {
 inline constexpr int kRiceBall = 0;
 inline constexpr int kHamburger = 1;
 
-inline constexpr size_t kTileSize = 32;  // 8 rows of 4 bit planes
 inline constexpr size_t kItemTiles = 3;  // top, bottom left, bottom right
-inline constexpr size_t kItemSize = kItemTiles * kTileSize;
-inline constexpr size_t kExtraSize = 64 * kTileSize;  // the block that the game unpacks beside them
+inline constexpr size_t kItemSize = kItemTiles * kTileBytes;
+inline constexpr size_t kExtraSize =
+    64 * kTileBytes;  // the block that the game unpacks beside them
 
 struct Set {
     bool valid = false;
@@ -36,8 +37,8 @@ struct Set {
 };
 
 struct Swap {
-    uint8_t from[kTileSize];
-    uint8_t to[kTileSize];
+    uint8_t from[kTileBytes];
+    uint8_t to[kTileBytes];
 };
 
 // A tile of video memory that a swap has replaced.

@@ -1,3 +1,4 @@
+// Shows the other food: its tiles take the place of the own ones in the video memory.
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
@@ -12,20 +13,15 @@ namespace {
 constexpr size_t kVramTiles = 512;
 
 bool same_tile(const uint8_t* a, const uint8_t* b) {
-    return std::memcmp(a, b, kTileSize) == 0;
-}
-
-bool is_blank(const uint8_t* tile) {
-    constexpr uint8_t kBlank[kTileSize] = {};
-    return same_tile(tile, kBlank);
+    return std::memcmp(a, b, kTileBytes) == 0;
 }
 
 void add_swap(std::vector<Swap>& list, const uint8_t* from, const uint8_t* to) {
     // A blank target could never be undone: every blank tile of video memory would turn into food.
-    if (same_tile(from, to) || is_blank(from) || is_blank(to)) return;
+    if (same_tile(from, to) || is_blank_tile(from) || is_blank_tile(to)) return;
     Swap swap;
-    std::copy_n(from, kTileSize, swap.from);
-    std::copy_n(to, kTileSize, swap.to);
+    std::copy_n(from, kTileBytes, swap.from);
+    std::copy_n(to, kTileBytes, swap.to);
     list.push_back(swap);
 }
 
@@ -41,12 +37,12 @@ void update_held(uint8_t* vram, const std::vector<Swap>& swaps, const std::vecto
     for (const Held& entry : held) {
         if (entry.swap >= swaps.size() || entry.tile >= kVramTiles) continue;
         const Swap& swap = swaps[entry.swap];
-        uint8_t* tile = vram + entry.tile * kTileSize;
+        uint8_t* tile = vram + entry.tile * kTileBytes;
         if (same_tile(tile, swap.to)) continue;
-        uint8_t mended[kTileSize];
-        for (size_t i = 0; i < kTileSize; i++)
+        uint8_t mended[kTileBytes];
+        for (size_t i = 0; i < kTileBytes; i++)
             mended[i] = tile[i] == swap.to[i] ? swap.from[i] : tile[i];
-        if (find_from(swaps, mended)) std::copy_n(mended, kTileSize, tile);
+        if (find_from(swaps, mended)) std::copy_n(mended, kTileBytes, tile);
     }
 }
 
@@ -56,7 +52,7 @@ void report_frame_record(const sms::Machine& machine, const std::vector<Swap>& s
     int tiles = 0;
     for (size_t tile = 0; tile < kVramTiles; tile++) {
         for (const Swap& swap : swaps)
-            tiles += same_tile(&record.vram[tile * kTileSize], swap.from);
+            tiles += same_tile(&record.vram[tile * kTileBytes], swap.from);
     }
     if (tiles == 0) return;
     std::fprintf(stderr, "food: frame %u: %d tiles of the ROM's own food in the frame's record\n",
@@ -68,9 +64,10 @@ void report_frame_record(const sms::Machine& machine, const std::vector<Swap>& s
 std::vector<Swap> swaps(const Set& a, const Set& b) {
     std::vector<Swap> list;
     if (!a.valid || !b.valid) return list;
-    for (size_t at = 0; at < kItemSize; at += kTileSize) add_swap(list, a.tiles + at, b.tiles + at);
+    for (size_t at = 0; at < kItemSize; at += kTileBytes)
+        add_swap(list, a.tiles + at, b.tiles + at);
     const size_t extra = std::min(a.extra.size(), b.extra.size());
-    for (size_t at = 0; at + kTileSize <= extra; at += kTileSize)
+    for (size_t at = 0; at + kTileBytes <= extra; at += kTileBytes)
         add_swap(list, &a.extra[at], &b.extra[at]);
     return list;
 }
@@ -90,8 +87,8 @@ void add_reversed(std::vector<Swap>& undo, const std::vector<Swap>& swaps) {
 void apply(uint8_t* vram, const std::vector<Swap>& swaps) {
     if (swaps.empty()) return;
     for (size_t tile = 0; tile < kVramTiles; tile++) {
-        uint8_t* bytes = vram + tile * kTileSize;
-        if (const Swap* swap = find_from(swaps, bytes)) std::copy_n(swap->to, kTileSize, bytes);
+        uint8_t* bytes = vram + tile * kTileBytes;
+        if (const Swap* swap = find_from(swaps, bytes)) std::copy_n(swap->to, kTileBytes, bytes);
     }
 }
 
@@ -112,7 +109,7 @@ void apply(sms::Machine& machine, const std::vector<Swap>& swaps, std::vector<He
     apply(machine, swaps);
     held.clear();
     for (size_t tile = 0; tile < kVramTiles; tile++) {
-        const uint8_t* bytes = &machine.vdp.vram[tile * kTileSize];
+        const uint8_t* bytes = &machine.vdp.vram[tile * kTileBytes];
         const auto found = std::find_if(swaps.begin(), swaps.end(), [&](const Swap& swap) {
             return same_tile(swap.to, bytes);
         });

@@ -1,5 +1,8 @@
 #include "game_data/packed_screen.h"
 
+#include "base/bytes.h"
+#include "game_data/run_length.h"
+
 namespace game {
 namespace {
 
@@ -27,12 +30,9 @@ int literal_length(const Screen& screen, int at) {
 }  // namespace
 
 bool unpack_screen(std::span<const uint8_t> rom, uint32_t offset, Screen& screen) {
-    const auto byte_at = [&](int n) -> uint8_t {
-        const size_t at = size_t{offset} + n;
-        return at < rom.size() ? rom[at] : 0;
-    };
-    const DecodedScreen decoded = decode_packed_screen(byte_at, kMostCodes, screen);
-    return decoded.ended && decoded.blocks == kScreenBlocks;
+    const auto byte_at = [&](int n) { return read_u8(rom, size_t{offset} + n); };
+    const DecodedRuns decoded = decode_runs(byte_at, kMostCodes, screen);
+    return decoded.ended && decoded.count == kScreenBlocks;
 }
 
 void pack_screen(const Screen& screen, std::vector<uint8_t>& packed) {

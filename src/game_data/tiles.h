@@ -1,6 +1,7 @@
 // tiles.h: the console's tile format: 8 rows of 4 bytes, one byte for each bit of a colour index.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -14,6 +15,10 @@ constexpr uint8_t tile_pixel(const uint8_t* row, int column) {
     uint8_t index = 0;
     for (int plane = 0; plane < 4; plane++) index |= (row[plane] >> (7 - column) & 1) << plane;
     return index;
+}
+
+constexpr bool is_blank_tile(const uint8_t* tile) {
+    return std::all_of(tile, tile + kTileBytes, [](uint8_t byte) { return byte == 0; });
 }
 
 using TilePixels = std::array<uint8_t, 64>;

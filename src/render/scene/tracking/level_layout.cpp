@@ -5,6 +5,7 @@
 
 #include "console/machine.h"
 #include "game_data/rom.h"
+#include "game_data/run_length.h"
 
 namespace render::tracking {
 
@@ -135,7 +136,7 @@ BlockWords LevelParameters::block_at(uint16_t address) const {
 
 int decode_screen(const RomView& rom, uint16_t address, game::Screen& blocks) {
     const auto byte_at = [&](int n) { return rom.byte(uint16_t(address + n)); };
-    return game::decode_packed_screen(byte_at, kMostCodes, blocks).blocks;
+    return game::decode_runs(byte_at, kMostCodes, blocks).count;
 }
 
 std::shared_ptr<LevelMap> make_level_map(const LevelParameters& level, ScreenList list,

@@ -1,0 +1,43 @@
+// run_length.h: the code in which the game's ROM keeps screens, and each bit plane of packed tiles.
+//
+//   00       the end
+//   01-7F    the next byte, that many times
+//   80-FF    the next (code & 7F) bytes as they stand
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+namespace game {
+
+inline constexpr uint8_t kLiteralCode = 0x80;
+inline constexpr int kLongestRun = 0x7F;
+
+struct DecodedRuns {
+    int count = 0;       // of the bytes that the codes gave; those without room are only counted
+    int packed = 0;      // bytes that the codes took
+    bool ended = false;  // the end code was among them
+};
+
+// Decodes at most `most_codes` codes. `byte_at(n)` gives the n-th packed byte: how addresses wrap,
+// and what lies past the image's end, is the caller's business.
+template <typename ByteAt>
+DecodedRuns decode_runs(ByteAt byte_at, int most_codes, std::span<uint8_t> out) {
+    const int room = static_cast<int>(out.size());
+    DecodedRuns decoded;
+    for (int codes = 0; codes < most_codes; codes++) {
+        const uint8_t code = byte_at(decoded.packed++);
+        decoded.ended = code == 0;
+        if (decoded.ended) break;
+        const int length = code & kLongestRun;
+        const bool literal = code & kLiteralCode;
+        for (int i = 0; i < length && decoded.count + i < room; i++) {
+            out[decoded.count + i] = byte_at(decoded.packed + (literal ? i : 0));
+        }
+        decoded.packed += literal ? length : 1;
+        decoded.count += length;
+    }
+    return decoded;
+}
+
+}  // namespace game
