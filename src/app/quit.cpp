@@ -28,7 +28,7 @@ void App::start_iris(float x, float y) {
 
 void App::quit(bool from_menu) {
     if (quit_at != 0) return;
-    static const bool older_rule = env_number("TB_QUIT_IRIS_OLD") != 0;
+    static const bool older_rule = env_is_on("TB_QUIT_IRIS_OLD");
     const bool title_with_pack =
         !from_menu && settings.art > 0 && (pack.holds_anything() || pack_hd.holds_anything());
     if (!have_game || transition.iris != Iris::None || (older_rule && !title_with_pack)) {

@@ -104,7 +104,7 @@ void App::rom_loaded() {
 
 void App::take_rom(const std::string& path) {
     if (making.pack_making()) {
-        static const bool ignored = env_number("TB_PACK_DROP_OLD") != 0;
+        static const bool ignored = env_is_on("TB_PACK_DROP_OLD");
         if (ignored) return;
         making.rom_after_pack = path;
         SDL_Log("ROM: %s kept to open once the Goldleaf art is made", path.c_str());

@@ -19,7 +19,7 @@ namespace {
 bool start_sdl(std::string* missing) {
     SDL_SetAppMetadata(kTitle, kBuildId, nullptr);  // the system's volume control shows the name
     SDL_SetHint("SDL_JOYSTICK_HIDAPI", "0");
-    if (env_number("TB_AUDIO_INIT_OLD") != 0) {  // all at once, or nothing
+    if (env_is_on("TB_AUDIO_INIT_OLD")) {  // all at once, or nothing
         if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_AUDIO | SDL_INIT_GAMEPAD)) return true;
         std::fprintf(stderr, "SDL: %s\n", SDL_GetError());
         return false;
@@ -110,7 +110,7 @@ bool open_window(App& app) {
     const Size size = wanted.value_or(Size{1280, 720});
     if (!app.open_graphics(size.width, size.height)) return false;
     if (!wanted) SDL_SetWindowMinimumSize(app.window, 480, 360);  // a page can still be read
-    if (env_number("TB_ACQUIRE_LATE") != 0) app.device->set_acquire_late(true);
+    if (env_is_on("TB_ACQUIRE_LATE")) app.device->set_acquire_late(true);
     if (env_is_set("TB_PACE_LOG") || env_is_set("TB_DISPLAY_INFO"))
         platform::log_screen(app.window, "at the start");
     if (env_is_set("TB_PACE_LOG") && !platform::display_link())
@@ -130,7 +130,7 @@ bool open_window(App& app) {
             pixels.width, pixels.height, SDL_GetWindowPixelDensity(app.window));
 
     if (env_is_set("TB_FULLSCREEN"))
-        app.set_fullscreen(env_number("TB_FULLSCREEN") != 0);
+        app.set_fullscreen(env_is_on("TB_FULLSCREEN"));
     else if (app.settings.fullscreen != 0)
         app.set_fullscreen(true);
     if (env_number("TB_FRONT_OLD") == 0) SDL_RaiseWindow(app.window);
@@ -159,7 +159,7 @@ CommandLine::CommandLine(int count, const char* const* arguments) {
 
 // A handheld's screen belongs to one program at a time.
 bool on_handheld() {
-    static const bool handheld = env_number("TB_DECK") != 0;
+    static const bool handheld = env_is_on("TB_DECK");
     return handheld;
 }
 

@@ -5,15 +5,15 @@
 #include <cstring>
 
 #include "app/app.h"
+#include "console/pad.h"
+#include "game_data/name_table.h"
 #include "game_data/ram.h"
 
 namespace {
 
 namespace ram = game::ram;
 
-constexpr int kTitleWait = 464;  // frames until the attract demo, while somebody chooses
-constexpr uint8_t kButton1 = 0x10;
-constexpr uint8_t kButtons = 0x30;
+constexpr int kTitleWait = 464;       // frames until the attract demo, while somebody chooses
 constexpr uint8_t kBackwards = 0x05;  // up, left
 constexpr uint8_t kForwards = 0x0A;   // down, right
 constexpr int kEntries = 5;
@@ -21,7 +21,6 @@ constexpr int kStartHold = 4;          // frames for which the game sees button 
 constexpr int kLongestOpening = 1500;  // frames
 constexpr int kLongestSettle = 400;
 constexpr int kAudible = 64;
-constexpr uint8_t kDisplayEnabled = 0x40;  // in the video chip's register 1
 
 // What the game's music needs to go on from a moment as if nothing had been played since.
 struct SoundState {
@@ -52,8 +51,7 @@ void release_pads(sms::Machine& machine) {
 
 bool display_on(const sms::Machine& machine) {
     const auto& lines = machine.vdp.record.lines;
-    return std::any_of(std::begin(lines), std::end(lines),
-                       [](const auto& line) { return (line.regs[1] & kDisplayEnabled) != 0; });
+    return std::any_of(std::begin(lines), std::end(lines), game::video::display_on);
 }
 
 }  // namespace
@@ -125,7 +123,7 @@ void App::choose_title_entry() {
 void App::choose_title_mode(GameInput& input) {
     const uint8_t pad_bits = input.pad1 | input.pad2;
     const uint8_t pressed = pad_bits & ~title.prev_pad_bits;
-    const bool select = (input.pause && !title.prev_pause) || (pressed & kButtons) != 0;
+    const bool select = (input.pause && !title.prev_pause) || (pressed & sms::pad::kButtons) != 0;
     title.prev_pad_bits = pad_bits;
     title.prev_pause = input.pause;
 
@@ -165,7 +163,7 @@ void App::choose_title_mode(GameInput& input) {
     }
     if (title.button_hold > 0) {
         title.button_hold--;
-        input.pad1 |= kButton1;
+        input.pad1 |= sms::pad::kButton1;
     } else {
         input.release_buttons();
     }

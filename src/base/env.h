@@ -15,7 +15,12 @@ bool env_is_set(const char* name);
 // that NAME=off is off for switches that ask for a non-zero number.
 double env_number(const char* name, double fallback = 0);
 
-// The same as a whole number, held within an int's range.
+// True when that number is not 0.
+inline bool env_is_on(const char* name) {
+    return env_number(name) != 0;
+}
+
+// The number as a whole one, held within an int's range.
 int env_int(const char* name, int fallback = 0);
 
 // The variable's text, or nothing when it is absent.

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <string_view>
 
+#include "console/pad.h"
 #include "game/game.h"
 #include "game_data/ram.h"
 #include "game_data/rom.h"
@@ -14,10 +15,6 @@ namespace {
 enum MenuState { kNoMenu, kMenuUp, kDecided };
 enum Choice { kContinue, kEnd };
 
-constexpr uint8_t kUp = 0x01;
-constexpr uint8_t kUpOrDown = 0x03;
-constexpr uint8_t kButtons = 0x30;
-constexpr uint8_t kButton2 = 0x20;
 constexpr int kSequenceFrames = 2;
 
 constexpr int kFirstRow = 18;
@@ -100,10 +97,10 @@ void Game::game_over_choice(uint8_t& pad1) {
         return;
     }
     if (continue_feed > 0) {
-        pad1 = kUp;
+        pad1 = sms::pad::kUp;
         if (continue_feed == 1) {
             ram::at(machine, ram::kContinueMarker) = 7;
-            pad1 |= kButton2;
+            pad1 |= sms::pad::kButton2;
         }
         continue_feed--;
         return;
@@ -119,15 +116,15 @@ void Game::game_over_choice(uint8_t& pad1) {
         draw_menu(machine.vdp, can_continue, price, continue_choice);
     }
     if (continue_state == kMenuUp) {
-        if (can_continue && (pressed & kUpOrDown)) {
+        if (can_continue && (pressed & (sms::pad::kUp | sms::pad::kDown))) {
             continue_choice = continue_choice == kContinue ? kEnd : kContinue;
             draw_menu(machine.vdp, can_continue, price, continue_choice);
         }
         uint8_t& count = ram::at(machine, ram::kGameOverCount);
-        if ((pressed & kButtons) && continue_choice == kEnd) {
+        if ((pressed & sms::pad::kButtons) && continue_choice == kEnd) {
             continue_state = kDecided;
             count = 1;  // the screen ends with the next frame
-        } else if ((pressed & kButtons) && can_continue) {
+        } else if ((pressed & sms::pad::kButtons) && can_continue) {
             clear_menu(machine.vdp);
             continue_feed = kSequenceFrames;
             continue_state = kDecided;

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "base/bytes.h"
 #include "game/kept.h"
 #include "game_data/rom.h"
 #include "game_data/tiles.h"
@@ -124,10 +125,6 @@ Kept<Picture> g_pictures;
 std::array<std::atomic<const Picture*>, 16> g_icons{};
 std::atomic<bool> g_hamburger_shown = false;
 
-uint8_t rom_byte(const std::vector<uint8_t>& rom, size_t at) {
-    return at < rom.size() ? rom[at] : 0;
-}
-
 constexpr int kCanvasSize = 24;  // room for parts that stand a little outside the icon
 using Canvas = std::array<uint32_t, kCanvasSize * kCanvasSize>;
 
@@ -184,15 +181,15 @@ void draw_icon(int id, std::span<const Part> parts, uint32_t palette,
 // the mirrored 0x20 to 0x26.
 void draw_ghost(const std::vector<uint8_t>& rom) {
     constexpr int kMostParts = 8;
-    const size_t record = rom_byte(rom, game::rom::kGhostFramePointer) |
-                          rom_byte(rom, game::rom::kGhostFramePointer + 1) << 8;
-    const int count = rom_byte(rom, record);
+    const size_t record = read_u8(rom, game::rom::kGhostFramePointer) |
+                          read_u8(rom, game::rom::kGhostFramePointer + 1) << 8;
+    const int count = read_u8(rom, record);
     std::vector<Part> parts;
     for (int i = 0; i < std::min(count, kMostParts); i++) {
         const size_t x_at = record + 2 + count + 2 * i;
-        const int y = static_cast<int8_t>(rom_byte(rom, record + 2 + i)) + 4;
-        const int x = static_cast<int8_t>(rom_byte(rom, x_at)) + 4;
-        const int tile = rom_byte(rom, x_at + 1);
+        const int y = static_cast<int8_t>(read_u8(rom, record + 2 + i)) + 4;
+        const int x = static_cast<int8_t>(read_u8(rom, x_at)) + 4;
+        const int tile = read_u8(rom, x_at + 1);
         if (tile < 0x20 || tile > 0x2D) continue;
         const bool mirrored = tile >= 0x27;
         parts.push_back(

@@ -745,7 +745,7 @@ bool SDLDevice::take_captures(std::vector<Capture>& out) {
 int wanted_frames_in_flight(SDL_Window* window) {
     if (env_is_set("TB_FRAMES_IN_FLIGHT"))
         return std::clamp(int(env_number("TB_FRAMES_IN_FLIGHT")), 1, 3);
-    static const bool three_when_fast = env_number("TB_MAC_FIF2_OLD") != 0;
+    static const bool three_when_fast = env_is_on("TB_MAC_FIF2_OLD");
     const SDL_DisplayMode* mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
     return three_when_fast && mode && mode->refresh_rate >= 100 ? 3 : 2;
 }

@@ -8,11 +8,6 @@
 
 namespace gfx {
 
-bool fail(std::string* err, std::string message) {
-    if (err) *err = std::move(message);
-    return false;
-}
-
 bool SharedPipeline::start(const PipelineDesc& wanted, std::string* err) {
     const Program* program = find_program(wanted.name);
     if (!program) return fail(err, std::string("no program ") + wanted.name);

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/fail.h"
 #include "gfx/device.h"
 
 namespace gfx {
@@ -69,8 +70,5 @@ class SharedDevice : public Device {
     int last_row = 0;
     std::vector<Capture> captures;
 };
-
-// Puts a message into *err, which may be null. Always false, for `return fail(...)`.
-bool fail(std::string* err, std::string message);
 
 }  // namespace gfx

@@ -3,6 +3,8 @@
 #include <fstream>
 #include <iterator>
 
+#include "game/runs/level/rom_image.h"
+
 namespace {
 
 std::vector<uint8_t> read(const std::string& path) {
@@ -24,4 +26,10 @@ const std::vector<uint8_t>& cartridge_image() {
 const std::vector<uint8_t>& second_revision_image() {
     static const std::vector<uint8_t> image = read(CARTRIDGE_FOLDER "/second_revision.sms");
     return image;
+}
+
+std::vector<uint8_t> padded_cartridge() {
+    std::vector<uint8_t> rom = cartridge_image();
+    rom.resize(game::solvane::kStageImageBytes);
+    return rom;
 }

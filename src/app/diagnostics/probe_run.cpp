@@ -36,7 +36,7 @@ void apply_way(App& app) {
 
 void end_probe(App& app) {
     set_frames_in_flight(*app.device, app.probe.saved_frames_in_flight);
-    app.device->set_acquire_late(env_number("TB_ACQUIRE_LATE") != 0);
+    app.device->set_acquire_late(env_is_on("TB_ACQUIRE_LATE"));
     app.tuning.picture_mode.pictures_ahead = app.probe.saved_ahead;
     app.tuning.picture_mode.ahead_forced = app.probe.saved_forced;
 
@@ -45,7 +45,7 @@ void end_probe(App& app) {
         if (!line.empty()) SDL_Log("%s", line.c_str());
     }
     SDL_Log("pace probe done: %s", report_path(app).c_str());
-    if (env_number("TB_PACE_PROBE_STAY") != 0) return;
+    if (env_is_on("TB_PACE_PROBE_STAY")) return;
     SDL_Log("pace probe: quitting (TB_PACE_PROBE_STAY=1 to stay)");
     app.running = false;
 }

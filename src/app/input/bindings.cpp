@@ -57,7 +57,7 @@ uint8_t pad_byte(const bool held[kPause], bool swapped) {
 }  // namespace
 
 bool old_bindings() {
-    static const bool old = env_number("TB_BINDS_OLD") != 0;
+    static const bool old = env_is_on("TB_BINDS_OLD");
     return old;
 }
 

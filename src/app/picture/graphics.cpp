@@ -100,7 +100,7 @@ bool App::open_gl(int width, int height, SDL_WindowFlags flags) {
 bool App::open_graphics(int width, int height) {
     const std::optional<std::string> driver = env_text("TB_GFX");
     const bool use_marker =
-        !driver && env_number("TB_GPU_MARKER_OLD") == 0 && env_number("TB_GPU_MARKER") != 0;
+        !driver && env_number("TB_GPU_MARKER_OLD") == 0 && env_is_on("TB_GPU_MARKER");
     const bool force_gl =
         driver == "opengl" || (use_marker && gpu_crashed_before(data_dir + "gpu-start.crashed"));
     SDL_WindowFlags flags = SDL_WINDOW_RESIZABLE;

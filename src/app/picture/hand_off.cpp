@@ -15,7 +15,7 @@ void App::start_worker() {
     if (SDL_GetNumLogicalCPUCores() < 2 || env_is_set("TB_ONE_CORE")) return;
     worker = std::make_unique<PictureWorker>();
     SDL_Log("pictures built on a second core");
-    if (env_is_set("TB_AHEAD")) tuning.picture_mode.force(env_number("TB_AHEAD") != 0);
+    if (env_is_set("TB_AHEAD")) tuning.picture_mode.force(env_is_on("TB_AHEAD"));
 }
 
 bool App::pictures_ahead() const {

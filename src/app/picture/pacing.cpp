@@ -22,10 +22,10 @@ constexpr double kFastForwardSpeed = 4;
 const char* const kByTheClock = "by the clock: the presents aren't held to the screen's refreshes";
 
 struct Switches {
-    bool pace_queue = env_number("TB_PACE_QUEUE") != 0;
+    bool pace_queue = env_is_on("TB_PACE_QUEUE");
     bool pace_slew = env_number("TB_PACE_SLEW_OLD") == 0 && env_number("TB_PACE_SLEW", 1) != 0;
     double slew_rate = std::clamp(env_number("TB_PACE_SLEW_RATE", 0.05), 0.001, 1.0);
-    bool no_fallback = env_number("TB_PACE_FALLBACK_OLD") != 0;
+    bool no_fallback = env_is_on("TB_PACE_FALLBACK_OLD");
     bool no_rate_choice = env_is_set("TB_FPS_MENU_OLD");
 };
 

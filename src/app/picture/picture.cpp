@@ -32,7 +32,7 @@ constexpr uint64_t kBadgeSolidMs = 1000;
 
 struct Switches {
     int old_weighting = env_int("TB_T_OLD");  // 1: by the clock alone, 2: by the lag too
-    bool smooth_fast_forward = env_number("TB_FF_PICTURE_OLD") != 0;
+    bool smooth_fast_forward = env_is_on("TB_FF_PICTURE_OLD");
 };
 
 const Switches& switches() {

@@ -94,7 +94,7 @@ void App::switch_picture_mode() {
 
 bool App::borderless_fullscreen() const {
     static const bool asked =
-        env_number("TB_FS_BORDERLESS_OLD") == 0 && env_number("TB_FS_BORDERLESS") != 0;
+        env_number("TB_FS_BORDERLESS_OLD") == 0 && env_is_on("TB_FS_BORDERLESS");
     return asked && settings.fullscreen_exclusive == 0;
 }
 

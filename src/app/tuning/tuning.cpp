@@ -11,7 +11,7 @@ void App::start_tuning() {
     tuning.frames_in_flight.fif_trial_allowed =
         !env_is_set("TB_FRAMES_IN_FLIGHT") && env_number("TB_MAC_FIF2_OLD") == 0 &&
         device->frames_in_flight() == 2 && pacing.display_hz >= kFastScreenHz;
-    if (env_number("TB_PACE_PROBE") != 0) start_probe();
+    if (env_is_on("TB_PACE_PROBE")) start_probe();
 }
 
 Situation App::situation() {

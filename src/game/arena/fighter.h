@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdint>
 
+#include "console/pad.h"
 #include "game/arena/cpu/mind.h"
 
 namespace game::arena {
@@ -22,12 +23,12 @@ enum class Ride : int32_t { none = 0, bike = 1, zoomrig = 2, boat = 3 };
 
 // The bits of a pad byte as a fighter takes it.
 namespace button {
-inline constexpr uint8_t kUp = 0x01;
-inline constexpr uint8_t kDown = 0x02;
-inline constexpr uint8_t kLeft = 0x04;
-inline constexpr uint8_t kRight = 0x08;
-inline constexpr uint8_t kPunch = 0x10;  // button 1, which also fires
-inline constexpr uint8_t kJump = 0x20;   // button 2, which also pedals
+using sms::pad::kDown;
+using sms::pad::kLeft;
+using sms::pad::kRight;
+using sms::pad::kUp;
+inline constexpr uint8_t kPunch = sms::pad::kButton1;  // also fires
+inline constexpr uint8_t kJump = sms::pad::kButton2;   // also pedals
 inline constexpr uint8_t kGetOff = 0x40;
 inline constexpr uint8_t kSideways = kLeft | kRight;
 }  // namespace button

@@ -1,15 +1,13 @@
 // The scripts. The backdrops are cut from the dumps of certain frames, so no press may move.
 #include "packgen/capture/jobs.h"
 
+#include "console/pad.h"
 #include "game_data/ram.h"
 
 namespace packgen {
 namespace {
 
-constexpr uint8_t kPadUp = 0x01;
-constexpr uint8_t kPadRight = 0x08;
-constexpr uint8_t kButton1 = 0x10;
-constexpr uint8_t kButton2 = 0x20;
+namespace pad = sms::pad;
 
 constexpr int kLevels = 17;
 constexpr int kShopLevel = 10;
@@ -18,7 +16,8 @@ constexpr Press kOpenPauseMap{.first = 800, .count = 1, .pause = true};
 
 // Past the title and the map into the level, then `more`.
 std::vector<Press> start_game_and(std::initializer_list<Press> more) {
-    std::vector<Press> presses = {{200, 5, kButton1}, {400, 5, kButton1}, {600, 5, kButton2}};
+    std::vector<Press> presses = {
+        {200, 5, pad::kButton1}, {400, 5, pad::kButton1}, {600, 5, pad::kButton2}};
     presses.insert(presses.end(), more);
     return presses;
 }
@@ -28,13 +27,13 @@ Job level_job(int level) {
     Job job{.name = level_group(level),
             .level = level,
             .frames = 2001,
-            .presses = start_game_and({{640, 1400, kPadRight}}),
+            .presses = start_game_and({{640, 1400, pad::kRight}}),
             .dump_map = true};
     for (int frame = 240; frame < job.frames; frame += 20) job.dump_frames.push_back(frame);
     for (int frame = 660; frame < job.frames; frame += 12)
-        job.presses.push_back({frame, 3, kButton1});
+        job.presses.push_back({frame, 3, pad::kButton1});
     for (int frame = 680; frame < job.frames; frame += 45)
-        job.presses.push_back({frame, 14, kButton2});
+        job.presses.push_back({frame, 14, pad::kButton2});
     return job;
 }
 
@@ -43,17 +42,18 @@ Job shop_job() {
             .level = kShopLevel,
             .frames = 1000,
             .dump_frames = {800, 850, 900, 950, 999},
-            .presses = start_game_and({{640, 40, kPadRight}, {700, 300, kPadUp}})};
+            .presses = start_game_and({{640, 40, pad::kRight}, {700, 300, pad::kUp}})};
 }
 
 // Picks the stone on the pause map.
 Job tablet_job() {
-    return {.name = kTabletGroup,
-            .level = 1,
-            .frames = kTabletFrame + 1,
-            .dump_frames = {kTabletFrame},
-            .presses = start_game_and({kOpenPauseMap, {850, 22, kPadRight}, {900, 3, kButton1}}),
-            .pokes = {{kGiftFrame, 1, game::ram::kZenboStone, 1}}};
+    return {
+        .name = kTabletGroup,
+        .level = 1,
+        .frames = kTabletFrame + 1,
+        .dump_frames = {kTabletFrame},
+        .presses = start_game_and({kOpenPauseMap, {850, 22, pad::kRight}, {900, 3, pad::kButton1}}),
+        .pokes = {{kGiftFrame, 1, game::ram::kZenboStone, 1}}};
 }
 
 // The pause map with everything owned.

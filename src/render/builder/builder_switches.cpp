@@ -8,10 +8,6 @@ namespace render {
 
 namespace {
 
-bool is_on(const char* name) {
-    return env_number(name) != 0;
-}
-
 float room_vignette_strength() {
     if (env_is_set("TB_ROOM_VIGNETTE_OLD")) return 0;
     const std::string step = env_text("TB_ROOM_VIGNETTE").value_or("");
@@ -21,7 +17,7 @@ float room_vignette_strength() {
 BuilderSwitches read_switches() {
     BuilderSwitches s;
     s.rewind_wings_old = env_is_set("TB_REWIND_WINGS_OLD");
-    s.late_mask_old = is_on("TB_LATE_MASK_OLD");
+    s.late_mask_old = env_is_on("TB_LATE_MASK_OLD");
 
     s.qbox_debug = env_is_set("TB_QBOX_DEBUG");
     s.shop_window_old = env_is_set("TB_SHOP_WINDOW_OLD");
@@ -29,7 +25,7 @@ BuilderSwitches read_switches() {
     s.cam_debug = env_is_set("TB_CAM_DEBUG");
     s.stale_debug = env_is_set("TB_STALE_DEBUG");
     s.crashwater_old = env_is_set("TB_CRASHWATER_OLD");
-    s.pluvik_map_old = is_on("TB_PLUVIK_MAP_OLD");
+    s.pluvik_map_old = env_is_on("TB_PLUVIK_MAP_OLD");
     s.pluvik_glow_old = env_is_set("TB_PLUVIK_GLOW_OLD");
     s.gold_wall_old = env_is_set("TB_GOLD_WALL_OLD");
     s.room_vignette = room_vignette_strength();
@@ -37,17 +33,17 @@ BuilderSwitches read_switches() {
     if (env_is_set("TB_BACKDROP_PAN")) s.backdrop_pan = env_number("TB_BACKDROP_PAN");
     s.mc_gap_old = env_is_set("TB_MC_GAP_OLD");
     s.mc_depth_old = env_is_set("TB_MC_DEPTH_OLD");
-    s.castle_perf_old = is_on("TB_CASTLE_PERF_OLD");
+    s.castle_perf_old = env_is_on("TB_CASTLE_PERF_OLD");
     s.wall_edge_old = env_is_set("TB_WALL_EDGE_OLD");
     s.wall_round_rooms = env_is_set("TB_WALL_ROUND_ROOMS");
     s.king_robe_old = env_is_set("TB_KING_ROBE_OLD");
 
     s.no_put_cache = env_is_set("TB_NO_PUT_CACHE");
     s.box_old = env_is_set("TB_BOX_OLD");
-    s.descent_perf_old = is_on("TB_DESCENT_PERF_OLD");
-    s.wing_open_old = is_on("TB_WING_OPEN_OLD");
+    s.descent_perf_old = env_is_on("TB_DESCENT_PERF_OLD");
+    s.wing_open_old = env_is_on("TB_WING_OPEN_OLD");
     s.zoom_perf_old = env_is_set("TB_ZOOM_PERF_OLD");
-    s.room_above_old = is_on("TB_ROOM_ABOVE_OLD");
+    s.room_above_old = env_is_on("TB_ROOM_ABOVE_OLD");
 
     if (env_is_set("TB_ROUND")) s.round = env_int("TB_ROUND");
     s.lava_edge_old = env_is_set("TB_LAVA_EDGE_OLD");
@@ -57,8 +53,8 @@ BuilderSwitches read_switches() {
     s.round_debug = env_is_set("TB_ROUND_DEBUG");
     s.wave_tops_old = env_is_set("TB_WAVE_TOPS_OLD");
     s.title_water_old = env_is_set("TB_TITLE_WATER_OLD");
-    s.title_slide_old = is_on("TB_TITLE_SLIDE_OLD");
-    s.title_flash_old = is_on("TB_TITLE_FLASH_OLD");
+    s.title_slide_old = env_is_on("TB_TITLE_SLIDE_OLD");
+    s.title_flash_old = env_is_on("TB_TITLE_FLASH_OLD");
     s.title_done_old = env_is_set("TB_TITLE_DONE_OLD");
 
     s.door_view_old = env_is_set("TB_DOOR_VIEW_OLD");

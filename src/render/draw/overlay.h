@@ -16,8 +16,6 @@ namespace render {
 // last character; from kGlyphRow on the glyphs of font.h, 64 a row.
 constexpr int kFontTexture = 1024;
 constexpr int kInkColumns = 16;
-constexpr int kInkWidth = kInkColumns * 8;
-constexpr int kInkHeight = 6 * 8;
 constexpr int kSolidCell = 95;
 constexpr int kGlyphRow = 64;
 constexpr int kGlyphColumns = 64;

@@ -14,19 +14,13 @@ using testing::StartsWith;
 
 constexpr int kLooks[] = {1, 2, 6, 7, 8, 10, 15, 17};
 
-RomImage roomy_cartridge() {
-    RomImage rom = cartridge_image();
-    rom.resize(kStageImageBytes);
-    return rom;
-}
-
 struct Made {
     RomImage rom;
     Stage record;
     std::string error;
     bool ok = false;
 
-    Made(uint32_t seed, int stage, const ShaftRules& rules, RomImage image = roomy_cartridge())
+    Made(uint32_t seed, int stage, const ShaftRules& rules, RomImage image = padded_cartridge())
         : rom(std::move(image)) {
         ok = make_vertical(rom, {seed}, stage, &record, &error, rules);
     }
@@ -57,7 +51,7 @@ TEST(Shaft, LeadsToTheRiceBallInEveryLook) {
                                                             (look == 1 ? " tiles" : "'s look")));
             EXPECT_EQ(read_header(made.rom, 1).block_table,
                       read_header(made.rom, look).block_table);
-            EXPECT_TRUE(without_shaft(made.rom, roomy_cartridge()) == roomy_cartridge());
+            EXPECT_TRUE(without_shaft(made.rom, padded_cartridge()) == padded_cartridge());
             EXPECT_TRUE(Made(77, stage, rules).rom == made.rom);
             EXPECT_FALSE(Made(78, stage, rules).rom == made.rom);
 
@@ -74,7 +68,7 @@ TEST(Shaft, TakesItsOwnLookWhenTheOtherCantBeRead) {
 }
 
 TEST(Shaft, FailsWithoutALedgeToStartOn) {
-    RomImage rom = roomy_cartridge();
+    RomImage rom = padded_cartridge();
     const LevelHeader header = read_header(rom, 1);
     const uint32_t top =
         screen_offset(rom, header, screen_list(rom, header, header.column_table, 0), 0);
@@ -102,7 +96,7 @@ TEST(Shaft, NewListsAreCutToTheirRoom) {
 }
 
 TEST(Shaft, StormsStayOutOrApart) {
-    RomImage rom = roomy_cartridge();
+    RomImage rom = padded_cartridge();
     for (int screen = 1; screen <= 8; screen++) {
         put_word(rom, rom_word(rom, rom::kLevelEnemies + 2) + 2 * screen, 0xBFF0);
     }
@@ -121,7 +115,7 @@ TEST(Shaft, StormsStayOutOrApart) {
 TEST(Shaft, DamagedImagesGiveAStageOrAMessage) {
     std::mt19937 random(5);
     for (int i = 0; i < damaged_files(100); i++) {
-        RomImage rom = roomy_cartridge();
+        RomImage rom = padded_cartridge();
         const int look = kLooks[i % std::size(kLooks)];
         const LevelHeader header = read_header(rom, look);
         const RomRange parts[] = {

@@ -11,6 +11,15 @@ namespace {
 
 constexpr float kMuzzleHeight = 23;
 
+struct Missile {
+    Item::Kind kind;
+    float reach;  // how far before the fighter it starts
+    float speed;
+    int life;
+};
+constexpr Missile kRing{Item::Kind::ring, 12, 4, 40};
+constexpr Missile kShot{Item::Kind::shot, 14, 4.5f, 50};
+
 bool under_low_ceiling(const Terrain& terrain, const Fighter& f) {
     return terrain.solid_at(f.x - 4, f.y - 20) || terrain.solid_at(f.x + 4, f.y - 20);
 }
@@ -54,14 +63,19 @@ void throw_capsule(Arena& arena, int player) {
     f.capsule = 0;
 }
 
+void launch(Arena& arena, int player, const Missile& missile) {
+    const Fighter& f = arena.fighters[player];
+    arena.items.push_back({.kind = missile.kind,
+                           .x = f.x + missile.reach * f.facing(),
+                           .y = f.y - kMuzzleHeight,
+                           .vx = missile.speed * f.facing(),
+                           .owner = player,
+                           .life = missile.life});
+}
+
 void fire_ring(Arena& arena, int player) {
     Fighter& f = arena.fighters[player];
-    arena.items.push_back({.kind = Item::Kind::ring,
-                           .x = f.x + 12 * f.facing(),
-                           .y = f.y - kMuzzleHeight,
-                           .vx = 4 * f.facing(),
-                           .owner = player,
-                           .life = 40});
+    launch(arena, player, kRing);
     if (arena.verbose) {
         arena.log("P%d fires the bracelet%s", player + 1, arena.shot_aim(player).c_str());
     }
@@ -85,12 +99,7 @@ void start_punch(Arena& arena, int player) {
 
 void fire_gun(Arena& arena, int player) {
     Fighter& f = arena.fighters[player];
-    arena.items.push_back({.kind = Item::Kind::shot,
-                           .x = f.x + 14 * f.facing(),
-                           .y = f.y - kMuzzleHeight,
-                           .vx = 4.5f * f.facing(),
-                           .owner = player,
-                           .life = 50});
+    launch(arena, player, kShot);
     if (arena.verbose) {
         arena.log("P%d shoots %s from the zoomrig at %.0f,%.0f%s", player + 1,
                   f.facing_right ? "right" : "left", f.x, f.y, arena.shot_aim(player).c_str());

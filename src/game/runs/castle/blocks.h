@@ -30,7 +30,6 @@ struct Span {
     constexpr Span(int from, int to) : first(from), last(to) {}
     constexpr int size() const { return last - first + 1; }
     constexpr bool holds(int value) const { return value >= first && value <= last; }
-    constexpr bool meets(Span other) const { return first <= other.last && last >= other.first; }
     constexpr Span widened(int by) const { return {first - by, last + by}; }
 };
 

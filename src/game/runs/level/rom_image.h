@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "base/bytes.h"
+#include "base/fail.h"
 #include "game_data/rom.h"
 
 namespace game::solvane {
@@ -18,7 +20,7 @@ inline constexpr int kBankBytes = 0x4000;
 inline constexpr size_t kStageImageBytes = rom::kSpareBank + kBankBytes;  // what a maker needs
 
 inline uint8_t rom_byte(const RomImage& rom, size_t offset) {
-    return offset < rom.size() ? rom[offset] : 0;
+    return read_u8(rom, offset);
 }
 inline uint16_t rom_word(const RomImage& rom, size_t offset) {
     return static_cast<uint16_t>(rom_byte(rom, offset) | rom_byte(rom, offset + 1) << 8);
@@ -47,12 +49,6 @@ constexpr uint16_t address_of(size_t offset) {
 // Entry `index` of the table of words at `address`.
 inline uint16_t table_word(const RomImage& rom, uint32_t bank_start, uint32_t address, int index) {
     return rom_word(rom, in_bank(bank_start, address + 2 * index));
-}
-
-// How a maker gives up: `return fail(err, "...")`.
-inline bool fail(std::string* err, std::string message) {
-    if (err) *err = std::move(message);
-    return false;
 }
 
 }  // namespace game::solvane

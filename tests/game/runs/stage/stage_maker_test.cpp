@@ -20,12 +20,6 @@ namespace {
 
 using testing::HasSubstr;
 
-RomImage padded_cartridge() {
-    RomImage rom = cartridge_image();
-    rom.resize(kStageImageBytes);
-    return rom;
-}
-
 struct Made {
     RomImage rom;
     Stage record;

@@ -1,0 +1,11 @@
+// fail.h: how a function gives up: `return fail(err, "what went wrong");`.
+#pragma once
+
+#include <string>
+#include <utility>
+
+// `err` may be null. Always false.
+inline bool fail(std::string* err, std::string message) {
+    if (err) *err = std::move(message);
+    return false;
+}
