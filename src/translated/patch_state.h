@@ -13,7 +13,7 @@
 
 namespace engine {
 
-// ---- The spawn patch (spawn.cpp)
+// ---- The spawn patch (spawn/)
 
 inline constexpr int kEnemySlots = 10;
 inline constexpr int kMostEntries = 16;  // of a screen's list that count

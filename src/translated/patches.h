@@ -9,7 +9,7 @@
 //   msgtext      message boxes speak the player's language (text/msgtext.h)
 //   observe      logs which objects come and go
 //   shaftcam     the camera keeps up with a fall down the shaft of level 1
-//   spawn        enemies stand in the widened picture before the game would load them (spawn.cpp)
+//   spawn        enemies stand in the widened picture before the game would load them (spawn/)
 #pragma once
 
 #include <cstdint>

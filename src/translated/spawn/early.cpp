@@ -1,0 +1,242 @@
+// Before the boundary: the game's loader runs early for the screen ahead.
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <span>
+
+#include "translated/patches.h"
+#include "translated/spawn/spawn.h"
+
+namespace engine::hooks::spawn {
+namespace {
+
+// How far away the boundary is, in 1/256 pixels; nothing when it is beyond the window or when no
+// screen follows.
+std::optional<uint32_t> distance_to_boundary(uint8_t direction, int window_px) {
+    const uint32_t window = static_cast<uint32_t>(window_px) << 8;
+    const uint32_t to_column = z80_read16(ram::kToColumn) & 0x7FF;
+    const uint16_t column = z80_read16(ram::kTileColumn);
+    constexpr uint16_t kLastTileColumn = 0xF80, kTileColumnStep = 0x80;
+    if (direction == kFromLeft) {
+        const uint32_t distance = (column & kLastTileColumn) * 16 - to_column + 0x800;
+        if (distance > window || z80_read(ram::kScreenColumn) == 0) return std::nullopt;
+        return distance;
+    }
+    const int columns = ((256 - z80_read(ram::kColumnCounter)) & 0xFF) >> 1 & 0x1F;
+    const uint32_t distance = to_column + columns * 0x800 + 1;
+    if (distance > window) return std::nullopt;
+    int screen = z80_read(ram::kScreenColumn), offset = column;
+    for (int i = 0; i <= columns; i++) {
+        if (offset < kLastTileColumn) {
+            offset += kTileColumnStep;
+        } else {
+            offset = 0;
+            if (++screen >= z80_read(ram::kLastColumn)) return std::nullopt;
+        }
+    }
+    return distance;
+}
+
+// The screen that the camera moves towards.
+struct Ahead {
+    uint8_t direction;
+    int screen;
+    uint32_t distance;
+};
+
+std::optional<Ahead> screen_ahead(uint8_t screen_byte, uint8_t flags, int window_px) {
+    const bool left = flags & ram::kGoesLeft, right = flags & ram::kGoesRight;
+    if (z80_read(ram::kNoEarlyWork) != 0 || window_px <= 0 || (flags & 0x83) || left == right)
+        return std::nullopt;
+    const uint8_t direction = right ? kFromRight : kFromLeft;
+    const int screen = right ? screen_byte + 1 : screen_byte - 1;
+    if (screen < 0 || screen > 0x7F) return std::nullopt;
+    const std::optional<uint32_t> distance = distance_to_boundary(direction, window_px);
+    if (!distance) return std::nullopt;
+    return Ahead{direction, screen, *distance};
+}
+
+// Whether the entry's place lies beyond the screen's edge already, so that nobody sees it appear.
+// It tells a screen's own enemies, too, from equal ones of the screen before.
+bool is_beyond_edge(const EnemyList::Entry& entry, uint8_t direction, uint32_t distance) {
+    const uint32_t x = place_of(entry);
+    return direction == kFromRight ? x >= distance + 0x500 : x + distance <= 0xFAFF;
+}
+
+// Some enemies don't wait for the boundary. Who came in and was beaten, or left again, must not
+// come early once more, or they would never end while the hero stands still.
+void note_met() {
+    for (EarlyLoad::Enemy& enemy : state().early.enemies) {
+        if (is_still_there(enemy) && get(enemy.slot, kSide) == 0) enemy.met = 1;
+    }
+}
+
+// The game puts flames out that are far from its screen: keeps those burning that came early.
+void hold_flames(const sms::Machine& machine, int screen) {
+    if (!switches().hold_flames || screen == 0x7F) return;
+    const EnemyList list = spawn_list(screen + 1);
+    const bool same = spawn_same(machine, screen + 1, list.count, kFromRight);
+    Slots slots;
+    spawn_match(list, kFromRight, same ? &state().early : nullptr, slots);
+    for (int i = 0; i < list.count; i++) {
+        if (slots[i] >= 0 && list.entries[i].type == kFlame && is_lit_flame(slots[i])) {
+            hold_flame(slots[i]);
+        }
+    }
+}
+
+void begin_early_load(const sms::Machine& machine, const Ahead& ahead, const EnemyList& list) {
+    state().early = {.active = 1,
+                     .level = z80_read(ram::kLevel),
+                     .direction = ahead.direction,
+                     .screen = ahead.screen,
+                     .frame = machine.frames,
+                     .list = list};
+}
+
+// Those that stand there already belong to the new early load.
+void adopt_enemies(const Slots& slots, uint32_t distance) {
+    EarlyLoad& early = state().early;
+    for (int i = 0; i < early.list.count; i++) {
+        EarlyLoad::Enemy& enemy = early.enemies[i];
+        if (slots[i] < 0 || enemy.slot >= 0) continue;
+        if (!is_beyond_edge(early.list.entries[i], early.direction, distance)) continue;
+        enemy = {.slot = slots[i], .type = get(slots[i], kType), .held = read_slot(slots[i])};
+        enemy.held[kType] = 0;
+    }
+}
+
+// ---- After a saved state was loaded
+
+// The screen column where an entry of the current screen's list was put. For the list of the screen
+// ahead it lies one screen further on.
+int home_of(const EnemyList::Entry& entry, const Ahead& ahead) {
+    const int to_go = int(ahead.distance >> 8) * (ahead.direction == kFromRight ? 1 : -1);
+    return (((place_of(entry) >> 8) - to_go) & 0xFF) + to_go;
+}
+
+// The enemy that is most likely the entry's, though he has moved: of its type, near its place, and
+// nearer to that than to any place of the current screen's list. -1: none.
+int find_wanderer(const EnemyList::Entry& entry, const Ahead& ahead, const EnemyList& current,
+                  const Slots& taken) {
+    constexpr int kFarthestWalk = 128;
+    const int home = home_of(entry, ahead) + (ahead.direction == kFromRight ? 256 : -256);
+    int found = -1, nearest = kFarthestWalk;
+    for (int slot = 0; slot < kEnemySlots; slot++) {
+        if (get(slot, kType) != entry.type || std::ranges::count(taken, slot) > 0) continue;
+        const int x = get(slot, kX) - 256 * int8_t(get(slot, kSide));
+        const int walked = std::abs(x - home);
+        const auto lives_nearer = [&](const EnemyList::Entry& other) {
+            return other.type == entry.type && std::abs(x - home_of(other, ahead)) <= walked;
+        };
+        if (walked >= nearest) continue;
+        if (std::ranges::any_of(std::span(current.entries).first(current.count), lives_nearer))
+            continue;
+        found = slot;
+        nearest = walked;
+    }
+    return found;
+}
+
+}  // namespace
+
+void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags) {
+    SpawnState& s = state();
+    EarlyLoad& early = s.early;
+    const int awaited = early.direction == kFromRight ? screen_byte + 1 : screen_byte - 1;
+    if (early.screen != awaited || early.level != z80_read(ram::kLevel)) early.active = 0;
+    if (early.active) note_met();
+    hold_flames(machine, screen_byte);
+
+    const std::optional<Ahead> ahead = screen_ahead(screen_byte, flags, spawn_window);
+    if (!ahead) return;
+    const uint8_t direction = ahead->direction;
+    const int screen = ahead->screen;
+
+    const EnemyList list = spawn_list(screen);
+    if (list.left_to_game) {
+        return log_once(machine, screen, s.stats.octopus_screens,
+                        "the octopus's arms: left to the game", 0, 0);
+    }
+    Slots slots;
+    const bool same = spawn_same(machine, screen, list.count, direction);
+    spawn_match(list, direction, same ? &early : nullptr, slots);
+    EnemyLoad load = {.kind = EnemyLoad::kEarly,
+                      .direction = direction,
+                      .screen_byte = screen_byte,
+                      .start_at_group = list.after_special,
+                      .screen = screen,
+                      .list = list};
+    int wanted = 0;
+    for (int i = 0; i < list.count; i++) {
+        const EnemyList::Entry& entry = list.entries[i];
+        const bool met = same && early.enemies[i].met;
+        load.wanted[i] = slots[i] < 0 && !met &&
+                         is_beyond_edge(entry, direction, ahead->distance) &&
+                         !spawn_scenery(entry.type);
+        wanted += load.wanted[i];
+    }
+    if (wanted == 0) return;
+    // The loader makes the whole list, wanted or not.
+    const int free = spawn_free_slots();
+    if (free < list.count) {
+        return log_once(machine, screen, s.stats.waited_for_slots, "not enough free slots", free,
+                        list.count);
+    }
+
+    for (int slot = 0; slot < kEnemySlots; slot++) load.slots[slot] = read_slot(slot);
+    if (!same) begin_early_load(machine, *ahead, list);
+    adopt_enemies(slots, ahead->distance);
+    z80_write(ram::kScreenByte, static_cast<uint8_t>(screen | kLoadNow));
+    s.load = load;
+    s.stats.loads++;
+    s.stats.after_special += list.after_special;
+    log(machine, screen,
+        list.after_special ? "early load (the plain group after special ones)" : "early load",
+        wanted, static_cast<int>(ahead->distance >> 8));
+}
+
+void finish_early_load(const EnemyLoad& load) {
+    SpawnState& s = state();
+    z80_write(ram::kScreenByte, load.screen_byte);
+    std::array<bool, kEnemySlots> taken;
+    for (int slot = 0; slot < kEnemySlots; slot++) taken[slot] = load.slots[slot][kType] != 0;
+    for (int i = 0; i < load.list.count; i++) {
+        const EnemyList::Entry& entry = load.list.entries[i];
+        int slot = 0;
+        while (slot < kEnemySlots && (taken[slot] || !spawn_fresh(slot, entry, load.direction))) {
+            slot++;
+        }
+        if (slot == kEnemySlots) continue;
+        taken[slot] = true;
+        if (load.wanted[i]) {
+            s.early.enemies[i] = {
+                .slot = static_cast<int8_t>(slot), .type = entry.type, .held = load.slots[slot]};
+            s.stats.placed_early++;
+        } else {
+            write_slot(slot, load.slots[slot]);
+            s.stats.put_back++;
+        }
+    }
+    dump(load.list);
+}
+
+void find_early_enemies(const sms::Machine& machine) {
+    constexpr int kWholeScreen = 256;  // the state may be from a wider picture than today's
+    const uint8_t screen_byte = z80_read(ram::kScreenByte);
+    if (z80_read16(ram::kLoader) != kUsualLoader) return;
+    const std::optional<Ahead> ahead =
+        screen_ahead(screen_byte, z80_read(ram::kCameraFlags), kWholeScreen);
+    if (!ahead) return;
+    const EnemyList list = spawn_list(ahead->screen), current = spawn_list(screen_byte);
+    Slots slots;
+    spawn_match(list, ahead->direction, nullptr, slots);
+    for (int i = 0; i < list.count; i++) {
+        if (slots[i] < 0 && !spawn_scenery(list.entries[i].type))
+            slots[i] = int8_t(find_wanderer(list.entries[i], *ahead, current, slots));
+    }
+    begin_early_load(machine, *ahead, list);
+    adopt_enemies(slots, ahead->distance);
+}
+
+}  // namespace engine::hooks::spawn

@@ -1,0 +1,83 @@
+// spawn.h: the spawn patch: enemies stand in the widened picture before the game would load them.
+//
+// The game loads the enemies of a screen when its boundary is reached. Shortly before that, this
+// patch has the game's own loader run for the coming screen (an early load). At the boundary the
+// game loads the screen itself: the early enemies are then held aside, the loader makes fresh
+// copies into free slots, and the early ones take the copies' places and go on as they were.
+//
+// Others know the patch through translated/patches.h; this is what its files share.
+//   hooks.cpp      where the game's loader calls the patch: start here
+//   slots.h        the game's slots for enemies
+//   lists.cpp      a screen's list, and which slot holds which of its entries
+//   early.cpp      before the boundary: the early load; finding it again in a saved state
+//   boundary.cpp   at the boundary: the early ones take the places of their copies
+//   reports.cpp    TB_SPAWN_DEBUG
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "console/machine.h"
+#include "translated/patch_state.h"
+#include "translated/spawn/slots.h"
+
+namespace engine::hooks::spawn {
+
+inline constexpr uint16_t kUsualLoader = 0x6F48;  // the only one that the patch understands
+inline constexpr uint8_t kLoadNow = 0x80;
+
+struct Switches {
+    bool debug;
+    bool hold_flames;
+    bool match_flames;
+    bool leave_scenery;
+};
+const Switches& switches();
+
+inline SpawnState& state() {
+    return patch_state.spawn;
+}
+
+// ---- lists.cpp
+
+EnemyList spawn_list(int screen);
+// Where the loader would put the entry now, in 1/256 pixels.
+uint16_t place_of(const EnemyList::Entry& entry);
+// These belong to a place rather than live there, and look wrong when they wait beside it.
+bool spawn_scenery(uint8_t type);
+// The slot is exactly what the loader makes of the entry now.
+bool spawn_fresh(int slot, const EnemyList::Entry& entry, uint8_t direction);
+// The early load is still that of this screen.
+bool spawn_same(const sms::Machine& machine, int screen, int count, uint8_t direction);
+// An early enemy may have moved since, or changed into something else on its side of the boundary.
+bool is_still_there(const EarlyLoad::Enemy& enemy);
+
+using Slots = std::array<int8_t, kMostEntries>;  // -1: none
+
+// Finds the slots of the entries, each slot once; returns how many have one. `early` may be null.
+int spawn_match(const EnemyList& list, uint8_t direction, const EarlyLoad* early, Slots& slots);
+
+// ---- early.cpp
+
+void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags);
+void finish_early_load(const EnemyLoad& load);
+// After a saved state was loaded, which doesn't say who came early.
+void find_early_enemies(const sms::Machine& machine);
+
+// ---- boundary.cpp
+
+void prepare_boundary(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags);
+void finish_boundary(const sms::Machine& machine, const EnemyLoad& load);
+void mend_flames();
+
+// ---- reports.cpp
+
+void log(const sms::Machine& machine, int screen, const char* text, int a, int b);
+// The same screen would give the same message in every frame.
+void log_once(const sms::Machine& machine, int screen, uint64_t& counter, const char* text, int a,
+              int b);
+void dump(const EnemyList& list);
+// Enemies that stand there twice would be a fault of this patch: counted, and told when debugging.
+void count_doubles(const sms::Machine& machine, const EnemyLoad& load);
+
+}  // namespace engine::hooks::spawn
