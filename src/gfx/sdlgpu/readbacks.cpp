@@ -1,4 +1,4 @@
-#include "gfx/sdlgpu_readbacks.h"
+#include "gfx/sdlgpu/readbacks.h"
 
 #include <cstring>
 #include <utility>

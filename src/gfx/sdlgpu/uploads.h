@@ -1,4 +1,4 @@
-// sdlgpu_uploads.h: memory that the GPU fetches uploads from.
+// uploads.h: memory that the GPU fetches uploads from.
 //
 // The uploads of a frame share one block, handed out piece by piece and started afresh every frame.
 // What doesn't fit gets a block of its own, for that one upload. Only the SDL GPU device includes

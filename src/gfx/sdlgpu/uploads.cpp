@@ -1,4 +1,4 @@
-#include "gfx/sdlgpu_uploads.h"
+#include "gfx/sdlgpu/uploads.h"
 
 namespace gfx {
 

@@ -1,4 +1,4 @@
-// sdlgpu_readbacks.h: pictures on their way back from the GPU. Only the SDL GPU device includes
+// readbacks.h: pictures on their way back from the GPU. Only the SDL GPU device includes
 // this.
 //
 //   Readback picture = readbacks.record(copy_pass, texture, format, 0, w, h);
