@@ -41,9 +41,40 @@ struct Operands {
     }
 };
 
+// The columns of the opcode chart from 00 to 3F, but for those that main_text() names one by one.
+std::string first_quarter_text(const Instruction& in) {
+    const Operands with{in};
+    const int row = in.op >> 3 & 7, column = in.op & 7, pair = in.op >> 4 & 3;
+    switch (column) {
+        case 0: return std::string("JR ") + kConditions[row - 4] + "," + word_text(in.target);
+        case 1:
+            return row & 1 ? "ADD " + with.pair(2) + "," + with.pair(pair)
+                           : "LD " + with.pair(pair) + "," + word_text(in.operand);
+        case 3: return (row & 1 ? "DEC " : "INC ") + with.pair(pair);
+        case 4: return "INC " + with.reg(row);
+        case 5: return "DEC " + with.reg(row);
+        default: return "LD " + with.reg(row) + "," + byte_text(in.operand);
+    }
+}
+
+// The same from C0 to FF.
+std::string last_quarter_text(const Instruction& in) {
+    const Operands with{in};
+    const int row = in.op >> 3 & 7, column = in.op & 7, pair = in.op >> 4 & 3;
+    switch (column) {
+        case 0: return std::string("RET ") + kConditions[row];
+        case 1: return "POP " + with.pair(pair);
+        case 2: return std::string("JP ") + kConditions[row] + "," + word_text(in.target);
+        case 4: return std::string("CALL ") + kConditions[row] + "," + word_text(in.target);
+        case 5: return "PUSH " + with.pair(pair);
+        case 6: return kArithmetic[row] + byte_text(in.operand);
+        default: return "RST " + byte_text(in.target);
+    }
+}
+
 std::string main_text(const Instruction& in) {
     const Operands with{in};
-    const int op = in.op, row = op >> 3 & 7, column = op & 7, pair = op >> 4 & 3;
+    const int op = in.op, row = op >> 3 & 7, column = op & 7;
     const std::string word = word_text(in.operand), byte = byte_text(in.operand);
     const std::string target = word_text(in.target), hl = with.pair(2);
     switch (op) {
@@ -89,39 +120,7 @@ std::string main_text(const Instruction& in) {
     }
     if (op >= 0x40 && op < 0x80) return "LD " + with.reg(row) + "," + with.reg(column);
     if (op >= 0x80 && op < 0xC0) return kArithmetic[row] + with.reg(column);
-    if (op < 0x40) {
-        switch (column) {
-            case 0:
-                return std::string("JR ") + kConditions[row - 4] + "," + target;
-            case 1:
-                return row & 1 ? "ADD " + hl + "," + with.pair(pair)
-                               : "LD " + with.pair(pair) + "," + word;
-            case 3:
-                return (row & 1 ? "DEC " : "INC ") + with.pair(pair);
-            case 4:
-                return "INC " + with.reg(row);
-            case 5:
-                return "DEC " + with.reg(row);
-            default:
-                return "LD " + with.reg(row) + "," + byte;
-        }
-    }
-    switch (column) {
-        case 0:
-            return std::string("RET ") + kConditions[row];
-        case 1:
-            return "POP " + with.pair(pair);
-        case 2:
-            return std::string("JP ") + kConditions[row] + "," + target;
-        case 4:
-            return std::string("CALL ") + kConditions[row] + "," + target;
-        case 5:
-            return "PUSH " + with.pair(pair);
-        case 6:
-            return kArithmetic[row] + byte;
-        default:
-            return "RST " + byte_text(in.target);
-    }
+    return op < 0x40 ? first_quarter_text(in) : last_quarter_text(in);
 }
 
 std::string cb_text(const Instruction& in) {
@@ -150,23 +149,16 @@ std::string ed_text(const Instruction& in) {
     constexpr const char* last[8] = {"LD I,A", "LD R,A", "LD A,I",      "LD A,R",
                                      "RRD",    "RLD",    "NOP (ED 77)", "NOP (ED 7F)"};
     switch (column) {
-        case 0:
-            return row == 6 ? "IN (C)" : std::string("IN ") + kRegisters[row] + ",(C)";
-        case 1:
-            return row == 6 ? "OUT (C),0" : std::string("OUT (C),") + kRegisters[row];
-        case 2:
-            return std::string(row & 1 ? "ADC HL," : "SBC HL,") + kPairs[pair];
+        case 0: return row == 6 ? "IN (C)" : std::string("IN ") + kRegisters[row] + ",(C)";
+        case 1: return row == 6 ? "OUT (C),0" : std::string("OUT (C),") + kRegisters[row];
+        case 2: return std::string(row & 1 ? "ADC HL," : "SBC HL,") + kPairs[pair];
         case 3:
             return row & 1 ? std::string("LD ") + kPairs[pair] + "," + address
                            : "LD " + address + "," + kPairs[pair];
-        case 4:
-            return "NEG";
-        case 5:
-            return op == 0x4D ? "RETI" : "RETN";
-        case 6:
-            return std::string("IM ") + modes[row & 3];
-        default:
-            return last[row];
+        case 4: return "NEG";
+        case 5: return op == 0x4D ? "RETI" : "RETN";
+        case 6: return std::string("IM ") + modes[row & 3];
+        default: return last[row];
     }
 }
 
@@ -231,14 +223,10 @@ bool Instruction::only_looks() const {
 
 std::string Instruction::assembler() const {
     switch (table) {
-        case Table::Main:
-            return main_text(*this);
-        case Table::Cb:
-            return cb_text(*this);
-        case Table::Ed:
-            return ed_text(*this);
-        case Table::LonePrefix:
-            return "NOP (lone prefix)";
+        case Table::Main: return main_text(*this);
+        case Table::Cb: return cb_text(*this);
+        case Table::Ed: return ed_text(*this);
+        case Table::LonePrefix: return "NOP (lone prefix)";
     }
     return "";
 }
