@@ -1,4 +1,4 @@
-#include "gfx/sdlgpu_uploads.h"
+#include "gfx/sdlgpu/uploads.h"
 
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
@@ -15,16 +15,22 @@ TEST(Uploads, ShareOneBlockUntilItIsFull) {
     {
         gfx::Uploads uploads(gpu);
         constexpr size_t kHalf = 4 * 1024 * 1024;
-        struct Case { const char* name; size_t bytes; bool new_round; uint32_t offset; bool temporary; };
+        struct Case {
+            const char* name;
+            size_t bytes;
+            bool new_round;
+            uint32_t offset;
+            bool temporary;
+        };
         const Case cases[] = {
             // name                          bytes      new round  offset  a block of its own
-            {"the first",                       10,       false,       0,  false},
-            {"behind it",                       10,       false,     512,  false},
-            {"of the next frame",            kHalf,        true,       0,  false},
-            {"fills the block",              kHalf,       false,   kHalf,  false},
-            {"starts the block afresh",          1,       false,       0,  false},
-            {"larger than the block",  2 * kHalf + 1,     false,       0,  true},
-            {"after the large one",              1,       false,     512,  false},
+            {"the first", 10, false, 0, false},
+            {"behind it", 10, false, 512, false},
+            {"of the next frame", kHalf, true, 0, false},
+            {"fills the block", kHalf, false, kHalf, false},
+            {"starts the block afresh", 1, false, 0, false},
+            {"larger than the block", 2 * kHalf + 1, false, 0, true},
+            {"after the large one", 1, false, 512, false},
         };
         for (const Case& c : cases) {
             SCOPED_TRACE(c.name);

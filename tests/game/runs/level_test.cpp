@@ -9,6 +9,7 @@
 #include "game/runs/level/schedule.h"
 #include "game/runs/level/thing_caps.h"
 #include "game/runs/level/walker.h"
+#include "game_data/run_length.h"
 #include "support/cartridge.h"
 
 namespace game::solvane {
@@ -311,8 +312,7 @@ TEST(Walker, GetsStuckOnlyInANotch) {
 
 // Level 2 of the cartridge with one drawn screen, the hero at its left, and these lists.
 RomImage image_with(const Drawing& drawing, const ThingList& list) {
-    RomImage rom = cartridge_image();
-    rom.resize(kStageImageBytes);
+    RomImage rom = padded_cartridge();
     ByteMap map = drawn_map(drawing);
     for (uint8_t& cell : map.cells) cell = cell == '#' ? 0x24 : 0;
     Bytes bank = {0x02, 0x80, 0x04, 0x80};
