@@ -7,6 +7,8 @@
 //
 // build() makes the table from the ASCII font, so that accented letters match it; it runs on the
 // main thread while no other thread reads. Everything else may be called from any thread.
+//
+// Start reading this folder here. ink_font.h has the ASCII letters, cjk_glyphs.h the 12 x 12 ones.
 #pragma once
 
 #include <cstddef>

@@ -1,3 +1,4 @@
+// The images that this build knows, by the digests that the translator wrote down.
 #include "game/rom.h"
 #include "translated/generated.h"
 

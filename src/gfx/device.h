@@ -2,7 +2,7 @@
 //
 // It knows textures, vertex buffers, shader programs and passes. It knows no game, no settings and
 // no file. There are two devices with the same pictures: gl_device.h (OpenGL 3.3) and
-// sdlgpu_device.h (SDL's GPU API). The shaders lie in shaders/, one source for both.
+// sdlgpu_device.h (SDL's GPU API, in sdlgpu/). The shaders lie in shaders/, one source for both.
 //
 // One frame, in this order:
 //   Texture* window = device->window_target(&w, &h);      // null: nothing to draw into this time

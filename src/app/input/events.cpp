@@ -1,6 +1,9 @@
 // What happens between two game frames: to the window, and through keys.cpp and gamepads.cpp.
 //
 // Events only change state; the game runs later in the iteration.
+//
+// Start reading input/ here; its functions are App's, declared in app.h. bindings.cpp turns what is
+// held into the game's pad bytes, and script.h plays events from a text in place of a player.
 
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,11 @@
 // hand_off.h: what the main thread keeps about the pictures on their way to the renderer.
+//
+// picture/ leads from the game's state to the window. In the order of one iteration:
+//   pacing.h       how many game frames are due
+//   hand_off.cpp   a frame is built, here or by the worker (worker.h): start here
+//   picture.cpp    it is drawn, with all that stands over it
+//   present.cpp    and shown
+// graphics.cpp opens the window and the device; picture_options.cpp applies the player's settings.
 #pragma once
 
 #include <array>

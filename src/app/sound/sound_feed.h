@@ -3,6 +3,8 @@
 // The game makes sound at its own pace, the device takes it at another. The feed holds the queue
 // between them near a target by playing up to 1 % faster or slower, which nobody hears. When the
 // queue runs dry all the same, the sound fades out, and in again, instead of clicking.
+//
+// sound.cpp, the folder's other file, opens the device and hands the feed each frame's samples.
 #pragma once
 
 #include <SDL3/SDL_audio.h>

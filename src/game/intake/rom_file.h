@@ -2,6 +2,8 @@
 //
 // It knows no image itself, so that both can use it: the program, which knows the game by its
 // digest (game/rom.h), and the build, which has to know it by its looks (tools/translate/image.h).
+//
+// Start reading this folder here; zip.h is the reader of archives behind it.
 #pragma once
 
 #include <cstddef>

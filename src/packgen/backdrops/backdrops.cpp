@@ -1,3 +1,4 @@
+// The table of all backdrops, and what finishes each.
 #include <utility>
 
 #include "packgen/backdrops/backdrop.h"

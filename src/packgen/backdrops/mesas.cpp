@@ -1,3 +1,4 @@
+// The strip of mesas (drawn.h), drawn by rule from a fixed seed.
 #include <algorithm>
 #include <vector>
 

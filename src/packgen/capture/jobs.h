@@ -1,4 +1,10 @@
 // jobs.h: scripted runs of the game without a window, which show the generator all its screens.
+//
+// capture/ finds out what the game looks like.
+//   jobs.cpp        the scripts: start here
+//   run_job.cpp     plays one, and draws its dumps (dump.h)
+//   findings.h      what the later stages need of them
+//   known_tiles.h   the tiles that get a treatment of their own
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,7 @@
 // img.h: the generator's pictures, and the ways to walk about in them.
+//
+// paint/ is what all painters share: these pictures, their colours (ladder.h) and chance
+// (chance.h).
 #pragma once
 
 #include <array>

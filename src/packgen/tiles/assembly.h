@@ -1,6 +1,8 @@
 // assembly.h: from all versions of all tiles to the one picture that each has in the pack.
 //
 // The steps stand in the order in which they are taken; each answers the number for its log line.
+//
+// Start reading tiles/ here. special_tiles.h has the tiles that are painted by rules of their own.
 #pragma once
 
 #include <map>

@@ -1,6 +1,6 @@
 // renderer.h: turns built frames into pixels on a graphics device.
 //
-// Start here to read render/. One picture goes like this:
+// Start here to read draw/. One picture goes like this:
 //
 //     renderer.set_frame(frame, console_pixels);         // when the game has built a new frame
 //     renderer.draw(window_target, view, count);         // the scene and its transitions

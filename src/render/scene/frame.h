@@ -9,6 +9,12 @@
 // picture. The canvas is wider and higher: screen pixel (0, 0) is canvas cell (kScreenX, kScreenY).
 //
 // Frames are large. Make them on the heap and use them again.
+//
+// scene/ is what the builder and the renderer both know. Beside this file:
+//   options.h                   what the builder is told besides the machine's state
+//   art_pack.h                  the 16-bit art; tile_keys.h and colour_ladder.h are its terms
+//   level_map.h                 a whole level as name-table words
+//   wide_tracker.h, tracking/   where in that map the screen is
 #pragma once
 
 #include <array>

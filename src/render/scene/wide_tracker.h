@@ -8,7 +8,7 @@
 // Call update() after every frame that is to be shown; then read `located`, `map`, `cam_x` and
 // `cam_y`. When the frame number goes back, the tracker and its maps go back with it.
 //
-// Read on in tracking/: follow.cpp is one frame of following, and names the other files.
+// Read on in tracking/: following.h names its files.
 #pragma once
 
 #include <array>

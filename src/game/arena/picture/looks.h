@@ -1,6 +1,13 @@
 // looks.h: what the arena keeps for drawing, and hands to the scene builder and the HUD.
 //
 // An entry is one of the 16 of the sprite palette; a pattern is one of the 256 sprite tiles.
+//
+// picture/ shows the match and decides nothing.
+//   draw.cpp               the frame's sprites, put down with pen.h: start here
+//   draw_fighter.cpp       those of one fighter
+//   patterns.h             what they are made of; poses.cpp and glove.cpp paint the fighters' own
+//   tile_animation.cpp     water and lava move on while the game is stopped
+//   texts.cpp              the words of the HUD and the results
 #pragma once
 
 #include <array>

@@ -2,6 +2,12 @@
 //
 // It knows how a name-table word looks, in the console's colours or an art pack's (strip.h). Which
 // word goes where is the business of compose.cpp and wings.cpp. Columns are the canvas's.
+//
+// canvas/ paints the background of the wide picture.
+//   compose.cpp                     which word each cell shows: start here
+//   wings.h, beyond_map.h           the cells from the level's map, and those that it lacks
+//   strip.h, room_colours.h         what a word looks like with an art pack
+//   put_cache.h, painter_memory.h   what is kept so as not to work it out again
 #pragma once
 
 #include <array>

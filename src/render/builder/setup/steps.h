@@ -1,4 +1,7 @@
 // steps.h: the steps of the set-up phase, by file. setup.cpp has their order.
+//
+// setup/ looks at the screen and settles all that the canvas is painted with: the sky's colour, the
+// backdrops, water and walls. Start reading at setup.cpp.
 #pragma once
 
 #include <cstdint>
