@@ -33,7 +33,6 @@ void scramble(Bytes& bytes, std::mt19937& chance) {
 }
 
 // --- the console's own picture
-// --------------------------------------------------------------------
 
 TEST(Canvas, EqualsTheVideoChipsPictureUnderAnyScrollAndLock) {
     std::mt19937 chance(1);
@@ -108,7 +107,6 @@ TEST(Canvas, ShowsTheCartridgeAsTheConsoleDoesAndItsWingsComeTrue) {
 }
 
 // --- pixels with a pack
-// ---------------------------------------------------------------------------
 
 // Water from line 128 down, on a level where it splits the backdrop (9) or doesn't (3).
 void add_lake(Level& level, int number) {
@@ -295,7 +293,6 @@ TEST(Canvas, TheTitlesPicturesKeepWhatHasTheSkysColour) {
 }
 
 // --- the wings
-// ------------------------------------------------------------------------------------
 
 TEST(Wings, ShowWhatTheScreenWillShow) {
     Level level;
@@ -478,7 +475,6 @@ TEST(Canvas, OnlyTheViewIsBuiltButABlankLineIsOneColourThroughout) {
 }
 
 // --- the put cache
-// --------------------------------------------------------------------------------
 
 void expect_same_picture(const Frame& a, const CanvasMarks& marks_a, const Frame& b,
                          const CanvasMarks& marks_b) {
@@ -588,7 +584,6 @@ TEST(PutCache, ChangesNothingOnTheCartridge) {
 }
 
 // --- the whole builder
-// ----------------------------------------------------------------------------
 
 TEST(Builder, RenewsItselfWhenThePackIsLoadedAgainInTheSamePlace) {
     WidePlay play(cartridge_scripts::kStartLevel2);
