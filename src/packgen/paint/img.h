@@ -1,7 +1,6 @@
 // img.h: the generator's pictures, and the ways to walk about in them.
 //
-// paint/ is what all painters share: these pictures, their colours (ladder.h) and chance
-// (chance.h).
+// paint/ is what all painters share: these pictures, their colours (ladder.h), chance (chance.h).
 #pragma once
 
 #include <array>

@@ -2,9 +2,11 @@
 //
 // tracking/ is the inside of WideTracker (wide_tracker.h).
 //   follow.cpp       one frame: start here
-//   level_maps.cpp   the level's maps, read through level_layout.h; dives.cpp, the water below a
-//   boat search.cpp       the screen's place in the map in use, judged by window.h candidates.cpp
-//   is another map the better one? upkeep.cpp       what the game changes goes into the map
+//   level_maps.cpp   the level's maps, read through level_layout.h
+//   dives.cpp        the water below a boat's way
+//   search.cpp       the screen's place in the map in use, judged by window.h
+//   candidates.cpp   is another map the better one?
+//   upkeep.cpp       what the game changes goes into the map
 //   history.cpp      the way back, for a rewind
 //   rules.h          earlier rules and diagnostics
 #pragma once
