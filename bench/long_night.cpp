@@ -18,6 +18,7 @@
 
 #include "app/app.h"
 #include "base/printed.h"
+#include "game_data/levels.h"
 #include "game_data/ram.h"
 #include "support/cartridge.h"
 #include "support/damaged_pack.h"
@@ -27,7 +28,6 @@
 namespace {
 
 constexpr int kIterationsASecond = 10;
-constexpr int kLevels = 17;
 
 double resident_mb() {
     size_t pages = 0;
@@ -96,7 +96,8 @@ class Night {
     void start_classic() {
         app_.leave_title();
         iterate(1);
-        game::ram::at(app_.game.machine, game::ram::kLevel) = uint8_t(1 + below(kLevels));
+        game::ram::at(app_.game.machine, game::ram::kLevel) =
+            uint8_t(1 + below(game::level::kLast));
     }
 
     void start_run() {

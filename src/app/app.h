@@ -40,6 +40,7 @@
 #include "app/settings.h"
 #include "app/sound/sound_feed.h"
 #include "app/tuning/tuning.h"
+#include "console/pad.h"
 #include "game/game.h"
 #include "gfx/device.h"
 #include "render/draw/renderer.h"
@@ -105,8 +106,8 @@ struct ShaderChoice {
     int index;  // for the renderer
 };
 
-// What the players hold down during one game frame. Pads: 0x01 up, 0x02 down, 0x04 left, 0x08
-// right, 0x10 button 1, 0x20 button 2; in the arena also 0x40, which gets off a vehicle.
+// What the players hold down during one game frame, as pad bytes (console/pad.h). The arena's have
+// one bit more (game/arena/fighter.h).
 struct GameInput {
     uint8_t pad1 = 0;
     uint8_t pad2 = 0;
@@ -117,8 +118,8 @@ struct GameInput {
         return pad1 || pad2 || pause || arena[0] || arena[1] || arena[2] || arena[3];
     }
     void release_buttons() {
-        pad1 &= 0x0F;
-        pad2 &= 0x0F;
+        pad1 &= sms::pad::kDirections;
+        pad2 &= sms::pad::kDirections;
         pause = false;
     }
 };

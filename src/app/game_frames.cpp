@@ -63,7 +63,7 @@ void App::replay_movie(GameInput& input) {
     if (record.movie_base < 0) record.movie_base = number;
     const auto at = size_t(number - record.movie_base);
     if (at >= record.movie_input.size()) return;
-    input.pad1 = record.movie_input[at] & 0x3F;
+    input.pad1 = record.movie_input[at] & (sms::pad::kDirections | sms::pad::kButtons);
     input.pause = (record.movie_input[at] & 0x80) != 0;
 }
 

@@ -7,6 +7,7 @@
 
 #include "base/bytes.h"
 #include "base/env.h"
+#include "base/fail.h"
 #include "base/sha1.h"
 #include "game/icons.h"
 #include "game/rom.h"
@@ -116,8 +117,7 @@ bool Game::load(std::vector<uint8_t> rom, std::string* err) {
     std::vector<uint8_t> image = fit_rom(rom);
     const std::string digest = sha1_hex(image);
     if (digest == rec_rom_sha1) return start_image(std::move(image), err);
-    if (err) *err = refusal(digest);
-    return false;
+    return fail(err, refusal(digest));
 }
 
 bool Game::start_image(std::vector<uint8_t> image, std::string* err) {

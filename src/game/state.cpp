@@ -7,6 +7,7 @@
 
 #include "base/bytes.h"
 #include "base/env.h"
+#include "base/fail.h"
 #include "base/fnv.h"
 #include "base/safe_file.h"
 #include "game/game.h"
@@ -52,11 +53,6 @@ Game::ModeTag read_tag(const std::vector<uint8_t>& bytes) {
     return tag;
 }
 
-bool refuse(std::string* err, tr::text why) {
-    if (err) *err = why;
-    return false;
-}
-
 // Puts what came out of a file within the bounds that the machine relies on.
 void settle(sms::Machine& machine, int32_t sound_rate) {
     machine.vdp.settle();
@@ -99,14 +95,14 @@ void Game::snapshot(std::vector<uint8_t>& out) const {
 bool Game::restore(const std::vector<uint8_t>& bytes, std::string* err) {
     static const bool keep_builder = env_is_set("TB_LOAD_KEEP_BUILDER");
     const bool tagged = has_tag(bytes.size());
-    if (!tagged && bytes.size() != kTagAt) return refuse(err, tr::SAY_STATE_OTHER);
+    if (!tagged && bytes.size() != kTagAt) return fail(err, tr::SAY_STATE_OTHER);
     if (!starts_with(bytes, 0, kMagic) || !built || !previous)
-        return refuse(err, tr::SAY_STATE_OTHER);
+        return fail(err, tr::SAY_STATE_OTHER);
     uint8_t ending_text = 0;
     if (tagged) {
         ModeTag tag = read_tag(bytes);
         ending_text = std::exchange(tag.ending_text, 0);
-        if (tag != mode_tag()) return refuse(err, tr::SAY_STATE_MODE);
+        if (tag != mode_tag()) return fail(err, tr::SAY_STATE_MODE);
     }
 
     const int32_t sound_rate = machine.psg.rate;
@@ -166,17 +162,16 @@ bool Game::save_state(const std::string& path, std::string* err) const {
         std::fwrite(bytes.data(), 1, bytes.size(), file);
         if (commit_write_temp(file, path)) return true;
     }
-    if (err) *err = tr::fill(tr::SAY_CANT_WRITE, {{"path", tr::foreign(path)}});
-    return false;
+    return fail(err, tr::fill(tr::SAY_CANT_WRITE, {{"path", tr::foreign(path)}}));
 }
 
 bool Game::load_state(const std::string& path, std::string* err) {
     std::vector<uint8_t> bytes;
-    if (!read_file(path, bytes, kLargestFile)) return refuse(err, tr::SAY_NO_STATE);
+    if (!read_file(path, bytes, kLargestFile)) return fail(err, tr::SAY_NO_STATE);
     if (bytes.size() >= kSumSize && starts_with(bytes, bytes.size() - kSumSize, kSumMagic)) {
         const uint64_t sum = read_u64(bytes, bytes.size() - sizeof(uint64_t));
         bytes.resize(bytes.size() - kSumSize);
-        if (checksum(bytes) != sum) return refuse(err, tr::SAY_STATE_DAMAGED);
+        if (checksum(bytes) != sum) return fail(err, tr::SAY_STATE_DAMAGED);
     }
     switch_mode(bytes);
     return restore(bytes, err);

@@ -6,12 +6,12 @@
 
 #include <memory>
 
+#include "console/pad.h"
 #include "game/game.h"
 #include "game_data/ram.h"
 #include "support/cartridge.h"
 
-inline constexpr uint8_t kUp = 0x01, kDown = 0x02, kLeft = 0x04, kRight = 0x08;
-inline constexpr uint8_t kButton1 = 0x10, kButton2 = 0x20;
+using namespace sms::pad;
 
 // On the title screen's first frame. A game is large, so it lives on the heap.
 inline std::unique_ptr<game::Game> new_game(bool translated = false) {

@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "cartridge/places.h"
+#include "console/pad.h"
 
 namespace ram = cartridge::ram;
 
 namespace {
 
-constexpr uint8_t kLeft = 0x04, kRight = 0x08, kJump = 0x10, kPunch = 0x20;
+using namespace sms::pad;
+constexpr uint8_t kJump = kButton1, kPunch = kButton2;
 constexpr int kObjectSize = 32, kHeroHeight = 24, kScreenHeight = 192, kNameTableRows = 28;
 
 // Bytes of an object that the walker looks at; objects.inc has them all.

@@ -10,6 +10,7 @@
 
 #include "cartridge/places.h"
 #include "console/machine.h"
+#include "console/pad.h"
 #include "support/cartridge_levels.h"
 
 namespace ram = cartridge::ram;
@@ -18,8 +19,8 @@ namespace {
 
 constexpr int kFramesAMove = 8;
 constexpr int kMessage = 7, kLevelLeft = 4, kLevelRuns = 0x8A;  // modes of the game
-constexpr uint8_t kUp = 0x01, kDown = 0x02, kLeft = 0x04, kRight = 0x08, kJump = 0x10,
-                  kPunch = 0x20;
+using namespace sms::pad;
+constexpr uint8_t kJump = kButton1, kPunch = kButton2;
 constexpr uint8_t kMoves[] = {
     kRight, kRight | kJump, kRight | kPunch, kRight | kDown, 0,     kJump,        kUp,
     kLeft,  kLeft | kJump,  kLeft | kPunch,  kLeft | kDown,  kDown, kDown | kJump};

@@ -10,6 +10,7 @@
 #include "app/app.h"
 #include "app/input/pad_names.h"
 #include "base/env.h"
+#include "console/pad.h"
 
 namespace {
 
@@ -49,9 +50,12 @@ int relabelled(int button) {
 }
 
 uint8_t pad_byte(const bool held[kPause], bool swapped) {
-    return uint8_t((held[kUp] ? 0x01 : 0) | (held[kDown] ? 0x02 : 0) | (held[kLeft] ? 0x04 : 0) |
-                   (held[kRight] ? 0x08 : 0) | (held[kPunch] ? (swapped ? 0x10 : 0x20) : 0) |
-                   (held[kJump] ? (swapped ? 0x20 : 0x10) : 0));
+    namespace pad = sms::pad;
+    const uint8_t punch = swapped ? pad::kButton1 : pad::kButton2;
+    const uint8_t jump = swapped ? pad::kButton2 : pad::kButton1;
+    return uint8_t((held[kUp] ? pad::kUp : 0) | (held[kDown] ? pad::kDown : 0) |
+                   (held[kLeft] ? pad::kLeft : 0) | (held[kRight] ? pad::kRight : 0) |
+                   (held[kPunch] ? punch : 0) | (held[kJump] ? jump : 0));
 }
 
 }  // namespace
@@ -186,7 +190,7 @@ uint8_t App::gamepad_pad_bits(SDL_Gamepad* gamepad, int player) const {
 }
 
 void App::player_pads(uint8_t out[4]) {
-    constexpr uint8_t kGetOff = 0x40;
+    using game::arena::button::kGetOff;
     uint8_t sources[1 + 4] = {keyboard_pad_bits()};
     if (key_held(script.keyboard_state(), kThird)) sources[0] |= kGetOff;
     for (int place = 0; place < 4; place++) {

@@ -2,6 +2,7 @@
 #include "packgen/capture/jobs.h"
 
 #include "console/pad.h"
+#include "game_data/levels.h"
 #include "game_data/ram.h"
 
 namespace packgen {
@@ -9,7 +10,6 @@ namespace {
 
 namespace pad = sms::pad;
 
-constexpr int kLevels = 17;
 constexpr int kShopLevel = 10;
 constexpr int kGiftFrame = 700;
 constexpr Press kOpenPauseMap{.first = 800, .count = 1, .pause = true};
@@ -74,7 +74,7 @@ Job items_job() {
 
 std::vector<Job> make16_jobs() {
     std::vector<Job> jobs;
-    for (int level = 1; level <= kLevels; level++) jobs.push_back(level_job(level));
+    for (int level = 1; level <= game::level::kLast; level++) jobs.push_back(level_job(level));
     jobs.insert(jobs.end(), {shop_job(), tablet_job(), items_job()});
     return jobs;
 }

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "base/bytes.h"
+#include "base/fail.h"
 
 namespace render {
 
@@ -207,10 +208,7 @@ void ArtPack::Layer::classify_rows() {
 bool ArtPack::load(const std::string& path, std::string* error) {
     *this = {};
     std::ifstream file(path, std::ios::binary);
-    if (!file) {
-        if (error) *error = "no art pack " + path;
-        return false;
-    }
+    if (!file) return fail(error, "no art pack " + path);
     // Only a file that begins like a pack is read whole: a stranger may be huge.
     std::string bytes(3, '\0');
     file.read(bytes.data(), std::streamsize(bytes.size()));
@@ -224,8 +222,7 @@ bool ArtPack::load(const std::string& path, std::string* error) {
         PackReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, *this).read();
     if (!wrong) return true;
     *this = {};
-    if (error) *error = path + ": " + wrong;
-    return false;
+    return fail(error, path + ": " + wrong);
 }
 
 }  // namespace render

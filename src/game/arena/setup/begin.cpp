@@ -1,6 +1,7 @@
 // A round's set-up: the seed, the level made from it, the game booted to that level, and all that
 // stands in it when the countdown begins.
 
+#include "base/fail.h"
 #include "game/arena/cpu/cpu.h"
 #include "game/arena/picture/patterns.h"
 #include "game/arena/reports.h"
@@ -14,11 +15,6 @@
 
 namespace game::arena {
 namespace {
-
-bool fail(std::string* err, tr::text why) {
-    if (err) *err = why;
-    return false;
-}
 
 // The seed chooses the level, so a chosen stage is the next seed that leads to it.
 uint32_t seed_for_stage(uint32_t wanted, int stage) {
