@@ -121,13 +121,18 @@ class Night {
         app_.start_arena();
     }
 
-    // The file's checksum would refuse it, so it goes in behind the file.
+    // The file's checksum would refuse it, so it goes in behind the file. Most of a state is the
+    // last picture, so it takes many hits to reach the RAM and the registers.
     void load_damaged_state() {
         std::vector<uint8_t> state;
         app_.game.snapshot(state);
-        for (int left = 1 << below(12); left > 0; left--)
+        for (int left = 256 << below(6); left > 0; left--)
             state[8 + size_t(below(int(state.size()) - 32))] = uint8_t(chance_());
-        app_.game.restore(state, nullptr);
+        std::string error;
+        if (app_.game.restore(state, &error)) return;
+        std::fprintf(stderr, "A damaged state was refused, and so tried nothing: %s\n",
+                     error.c_str());
+        std::exit(1);
     }
 
     void play_a_second() {
