@@ -118,7 +118,7 @@ constexpr Accented kAccented[] = {
     {U'Ŕ', kAcute, 'R'},      {U'Ŗ', kCedilla, 'R'},    {U'Ŝ', kCircumflex, 'S'},
     {U'Ū', kDot, 'U'},        {U'Ŭ', kBreve, 'U'},      {U'Ų', kOgonek, 'U'},
     {U'Ŵ', kCircumflex, 'W'}, {U'Ŷ', kCircumflex, 'Y'}, {U'Ё', kDiaeresis, 'E'},
-    {U'Й', kDiaeresis, U'И'},
+    {U'Й', kBreve, U'И'},
 };
 
 // For each preference, the order in which the languages' glyphs are looked through.

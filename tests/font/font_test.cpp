@@ -111,6 +111,9 @@ TEST_F(Font, PutsAccentsAroundTheLetterAndKnowsWhereInkIs) {
     EXPECT_EQ(acute.ink_bottom, 6);
     EXPECT_EQ(acute.ink_left, 0);
     EXPECT_EQ(acute.ink_right, 6);
+    const glyph::Glyph& breve = *glyph::at(glyph::slot_of(U'Й'));
+    EXPECT_EQ(breve.rows[1], 0x4400);
+    EXPECT_EQ(breve.rows[2], 0x3800);
     const glyph::Glyph& inverted = *glyph::at(glyph::slot_of(U'¿'));
     EXPECT_EQ(inverted.rows[4], 0xF000);  // the last row came first
     EXPECT_EQ(inverted.rows[5], 0xFE00);
