@@ -14,24 +14,6 @@ void note(int& count, std::string& list, const StageScreen& screen, Thing thing)
                     thing.y);
 }
 
-std::vector<Thing> list_ends(const ThingList& list) {
-    const auto ends_level = [](Thing thing) {
-        return thing.kind == kind::kRiceBall || kind::is_duel(thing.kind);
-    };
-    std::vector<Thing> ends;
-    for (const HeaderEntry& entry : list.header) {
-        const std::optional<Thing> thing = thing_of_entry(entry);
-        if (thing && ends_level(*thing)) ends.push_back(*thing);
-    }
-    for (const Thing& thing : list.things) {
-        if (ends_level(thing) || thing.kind == kind::kFlyingEnd ||
-            thing.kind == kind::kStandingEnd) {
-            ends.push_back(thing);
-        }
-    }
-    return ends;
-}
-
 // One end is expected: on the last screen, or anywhere in a castle.
 void count_extra_ends(const CheckedStage& stage, StageCheck& result) {
     bool expected_met = false;

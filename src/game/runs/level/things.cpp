@@ -174,6 +174,24 @@ bool fixed_kind(int kind) {
     return kind::is_duel(kind) || std::ranges::count(kEndsAndFittings, kind) > 0;
 }
 
+std::vector<Thing> list_ends(const ThingList& list) {
+    const auto ends_level = [](Thing thing) {
+        return thing.kind == kind::kRiceBall || kind::is_duel(thing.kind);
+    };
+    std::vector<Thing> ends;
+    for (const HeaderEntry& entry : list.header) {
+        const std::optional<Thing> thing = thing_of_entry(entry);
+        if (thing && ends_level(*thing)) ends.push_back(*thing);
+    }
+    for (const Thing& thing : list.things) {
+        if (ends_level(thing) || thing.kind == kind::kFlyingEnd ||
+            thing.kind == kind::kStandingEnd) {
+            ends.push_back(thing);
+        }
+    }
+    return ends;
+}
+
 int dominant_value(const std::vector<int>& values) {
     constexpr int kHighest = 24;
     std::map<int, size_t> counts;

@@ -83,6 +83,9 @@ bool thing_flies(int kind);
 bool fixed_kind(int kind);
 bool boss_kind(int kind);
 
+// The things of a list that end a level.
+std::vector<Thing> list_ends(const ThingList& list);
+
 // A kind's usual height above the ground: the value that at least 60 % of the samples share, if it
 // lies in 1 to 24. Otherwise 0.
 int dominant_value(const std::vector<int>& values);

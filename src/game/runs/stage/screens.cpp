@@ -105,7 +105,20 @@ Thing own_end(const Work& work) {
     return make_thing(kind::kMorvad, top >= 2 ? top * block::kPixels - 8 : block::kPixels, 0xC0, 1);
 }
 
+// Whoever is still on the last screen may end the stage as he ended the source.
+bool may_end_source(Thing thing) {
+    return thing.kind == kind::kTallBoss || thing.kind == kind::kSaint ||
+           thing.kind == kind::kFriend;
+}
+
 }  // namespace
+
+bool has_end(const Work& work) {
+    const auto ends = [](const ThingList& list) { return !list_ends(list).empty(); };
+    const ThingList& last = work.plan.leftward ? work.lists.front() : work.lists.back();
+    return std::ranges::any_of(work.lists, ends) ||
+           std::ranges::any_of(last.things, may_end_source);
+}
 
 void set_up_screens(Work& work) {
     const Plan& plan = work.plan;

@@ -231,6 +231,16 @@ TEST(StageMaker, SaysWhyItCant) {
               "level " + std::to_string(stage_level(1, 0)) + " has no ground joined to its floor");
     EXPECT_TRUE(groundless.rom == airy);
 
+    // The game's level may end in a way that we don't know. A stage without an end would hold the
+    // player for ever.
+    RomImage endless = padded_cartridge();
+    const int level = stage_level(1, 0);
+    SourceLevel source;
+    ASSERT_TRUE(read_level(endless, level, source, nullptr));
+    endless[list_offset(endless, level, source.screens - 1)] = 0;
+    EXPECT_EQ(run_stage(1, 0, endless).error,
+              "level " + std::to_string(level) + " has no end on its last screen");
+
     RomImage short_sea = padded_cartridge();
     LevelHeader header = read_header(short_sea, level::kBoat);
     header.last_column = 3;

@@ -188,12 +188,17 @@ TEST_F(Steps, WhateverEndedTheSourceBecomesARiceBall) {
          {{}, {make_thing(0x50, 9, 0xC0), rice_ball}, {}},
          {{}, {rice_ball}, {}}},
         {"duel", {{{0x84, 0x1E, 9, 0xC0, 7}}, {walker}, {}}, {{made_end}, {walker}, {}}},
+        {"a boss stays", {{}, {make_thing(0x25, 9, 9)}, {}}, {{}, {make_thing(0x25, 9, 9)}, {}}},
+        {"so does a friend who is not alone",
+         {{{0x82, 1}}, {make_thing(0x53, 9, 9)}, {}},
+         {{{0x82, 1}}, {make_thing(0x53, 9, 9)}, {}}},
     };
     study(drawn({"=", "#"}, 3));
     for (const auto& c : cases) {
         work.source.lists.back() = c.before;
         set_up_screens(work);
         EXPECT_EQ(work.lists.back(), c.after) << c.name;
+        EXPECT_TRUE(has_end(work)) << c.name;
     }
 }
 
