@@ -132,6 +132,14 @@ TEST(Match, AStartThatFailsSaysWhyAndRestoresTheGame) {
     EXPECT_FALSE(game->start_arena(1, kPeople, &error));
     EXPECT_EQ(error, "The arena couldn't start");
     EXPECT_EQ(game->machine.rom, game->rom_copy);
+
+    game->rom_copy.resize(0x20000);
+    error.clear();
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(game->start_arena(1, kPeople, &error));
+    EXPECT_EQ(error, "The arena couldn't start");
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::HasSubstr(": the ROM image has no room past 128 KB\n"));
 }
 
 TEST(Match, GoesBackToTheTitleWhenNoNextRoundStarts) {

@@ -1,6 +1,8 @@
 // A round's set-up: the seed, the level made from it, the game booted to that level, and all that
 // stands in it when the countdown begins.
 
+#include <cstdio>
+
 #include "base/fail.h"
 #include "game/arena/cpu/cpu.h"
 #include "game/arena/picture/patterns.h"
@@ -86,8 +88,11 @@ bool Arena::begin(sms::Machine& machine, const std::vector<uint8_t>& image, uint
     rom = kept_rom;
     solvane::Stage made;
     solvane::arena_narrow = narrow;
-    if (!solvane::make_stage(rom, seed, static_cast<int>(seed % 7), &made, err, true, 0, false)) {
-        return false;
+    std::string reason;  // in a developer's English
+    if (!solvane::make_stage(rom, seed, static_cast<int>(seed % 7), &made, &reason, true, 0,
+                             false)) {
+        std::fprintf(stderr, "arena: not made from seed %u: %s\n", seed, reason.c_str());
+        return fail(err, tr::SAY_ARENA_FAILED);
     }
     level = made.slot;
     if (!boot_level(*this, machine)) return fail(err, tr::SAY_ARENA_FAILED);
