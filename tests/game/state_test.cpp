@@ -198,6 +198,7 @@ TEST(SavedState, SurvivesDamage) {
     const auto game = game_in_level();
     const auto good = state_of(*game);
     std::mt19937 random(2);
+    int loaded = 0;
     for (int i = 0, count = damaged_files(150); i < count; i++) {
         auto bytes = damaged(good, random);
         // Most random damage hits the picture; aim some of it at the registers.
@@ -206,7 +207,9 @@ TEST(SavedState, SurvivesDamage) {
             if (at < bytes.size() && at >= 8) bytes[at] = static_cast<uint8_t>(random());
         }
         if (!game->restore(bytes, nullptr)) continue;
+        loaded++;
         for (int frame = 0; frame < 3; frame++) game->frame(lively_pad(frame), 0, frame == 1);
         game->machine.audio.clear();
     }
+    EXPECT_GT(loaded, 0) << "every damaged state was refused";
 }

@@ -19,6 +19,33 @@ using testing::ElementsAre;
 
 constexpr uint32_t kSeed = 1;
 constexpr uint8_t kLevelRuns = 0x80 | ram::kPlay;
+constexpr uint16_t kObject = ram::kObjects + 5 * 32;
+
+// A roller that stands on the ground or in it: the rows 20 and 21 of the picture are solid.
+void put_roller(sms::Machine& machine, uint8_t x, uint8_t y) {
+    for (int col = 0; col < 32; col++) {
+        for (const int row : {20, 21}) {
+            const int entry = ram::kNameTableCopy + row * 64 + col * 2;
+            ram::at(machine, static_cast<uint16_t>(entry + 1)) = 0x80;
+        }
+    }
+    ram::at(machine, kObject) = kind::kRoller;
+    ram::at(machine, kObject + 0x0C) = x;
+    ram::at(machine, kObject + 0x0E) = y;
+    ram::at(machine, kObject + 0x16) = 0x30;
+    ram::at(machine, kObject + 0x18) = 2;
+}
+
+// A falling block of 2 x 2 tiles, whose next step is due.
+void put_trap_block(sms::Machine& machine, uint16_t place) {
+    ram::at(machine, kObject) = kind::kTrapBlock;
+    ram::at(machine, kObject + 3) = 1;
+    ram::at(machine, kObject + 0x19) = 6;
+    ram::write_word(machine, kObject + 0x1A, 0x8000);
+    ram::write_word(machine, kObject + 0x1C, place);
+    ram::at(machine, kObject + 0x1E) = 2;
+    ram::at(machine, kObject + 0x1F) = 4;
+}
 
 class Runs : public testing::Test {
   protected:
@@ -202,6 +229,39 @@ TEST_F(Runs, AHeroWhoFallsOutOfThePictureIsMarked) {
     }
 }
 
+TEST_F(Runs, ItsPatchesAndFixesActInPlay) {
+    const auto patches_on = [] {
+        int count = 0;
+        for (uint32_t i = 0; i < engine::kPatchCount; i++) {
+            const std::string name = engine::kPatchNames[i];
+            const bool of_runs = name == "boatdive" || name == "flamescroll" || name == "shaftcam";
+            count += of_runs && engine::patch_on[i];
+        }
+        return count;
+    };
+    begin();
+    EXPECT_EQ(patches_on(), 3);
+
+    game->run.record.boat = 12;
+    at(ram::kScreenRow) = 1;
+    ram::write_word(game->machine, ram::kScrollX, 0);
+    at(ram::kScrollY) = at(ram::kWalkerYOffset) = 0;
+    put_roller(game->machine, 50, 154);
+    game->run_step();
+    EXPECT_EQ(at(ram::kLastColumn), 12) << "the dive is as long as the stage";
+    EXPECT_EQ(at(kObject + 0x0E), 144) << "the walker stands on the ground";
+
+    std::fill_n(&at(ram::kNameTableCopy), 64, 0);
+    at(ram::kCameraFlags) = at(ram::kDrawJob) = 0;
+    put_trap_block(game->machine, 0xCE80);
+    game->run_step();
+    EXPECT_EQ(ram::read_word(game->machine, kObject + 0x1C), 0xCEC0) << "the block steps down";
+    EXPECT_EQ(at(ram::kDrawJob), 0) << "and is drawn";
+
+    game->end_run();
+    EXPECT_EQ(patches_on(), 0);
+}
+
 TEST(RunStage, FailsWithAMessageWhenTheMemoryRunsOut) {
     if (SANITIZED) GTEST_SKIP() << "a sanitizer ends the program where memory runs out";
     std::vector<uint8_t> rom(128 << 20);  // its copy can't come from what the heap holds already
@@ -260,8 +320,6 @@ TEST(Catalogue, SeedsKeepTheirStages) {
 
 class PlayFixes : public testing::Test {
   protected:
-    static constexpr uint16_t kObject = ram::kObjects + 5 * 32;
-
     PlayFixes() { at(ram::kMode) = ram::kPlay; }
     uint8_t& at(int address) { return ram::at(*machine, static_cast<uint16_t>(address)); }
 
@@ -272,13 +330,7 @@ TEST_F(PlayFixes, ATrapBlockStepsRoundTheNameTablesEnd) {
     machine->rom.resize(rom::kTrapTilesBank);
     machine->rom.insert(machine->rom.end(), {1, 2, 3, 4, 5});
     const auto trap_at = [&](uint16_t place) {
-        at(kObject) = kind::kTrapBlock;
-        at(kObject + 3) = 1;
-        at(kObject + 0x19) = 6;
-        ram::write_word(*machine, kObject + 0x1A, 0x8000);
-        ram::write_word(*machine, kObject + 0x1C, place);
-        at(kObject + 0x1E) = 2;
-        at(kObject + 0x1F) = 4;
+        put_trap_block(*machine, place);
         solvane::step_trap_blocks(*machine);
         solvane::draw_round_the_end(*machine);
         return ram::read_word(*machine, kObject + 0x1C);
@@ -303,9 +355,6 @@ TEST_F(PlayFixes, ATrapBlockStepsRoundTheNameTablesEnd) {
 }
 
 TEST_F(PlayFixes, WalkersAreLiftedOutOfTheGround) {
-    for (int col = 0; col < 32; col++) {
-        for (const int row : {20, 21}) at(ram::kNameTableCopy + row * 64 + col * 2 + 1) = 0x80;
-    }
     at(ram::kNameTableCopy + 18 * 64 + 25 * 2 + 1) = 0x80;
     struct Case {
         const char* name;
@@ -322,12 +371,8 @@ TEST_F(PlayFixes, WalkersAreLiftedOutOfTheGround) {
         {"falling at the screen's edge", 0xF2, 154, 0, true, 144},
     };
     for (const Case& c : cases) {
-        at(kObject) = kind::kRoller;
-        at(kObject + 0x0C) = c.x;
-        at(kObject + 0x0E) = c.y;
+        put_roller(*machine, c.x, c.y);
         at(kObject + 0x11) = c.falling;
-        at(kObject + 0x16) = 0x30;
-        at(kObject + 0x18) = 2;
         at(ram::kWalkerYOffset) = c.y_offset;
         solvane::lift_walkers(*machine);
         EXPECT_EQ(at(kObject + 0x0E), c.expected_y) << c.name;
