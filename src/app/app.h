@@ -24,6 +24,7 @@
 #include <deque>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "app/diagnostics/mishaps.h"
@@ -40,6 +41,7 @@
 #include "app/settings.h"
 #include "app/sound/sound_feed.h"
 #include "app/tuning/tuning.h"
+#include "console/menu_sounds.h"
 #include "console/pad.h"
 #include "game/game.h"
 #include "gfx/device.h"
@@ -47,8 +49,10 @@
 #include "render/scene/art_pack.h"
 
 constexpr const char* kTitle = "Tavi Brek in Solvane World";
-constexpr const char* kBuildId = "v1.0.0";  // marks the files that only the same build may use
+constexpr std::string_view kBuildId = "v1.0.0";  // marks the files that only the same build may use
 constexpr int kToastMs = 2500;
+
+using MenuSound = menu_sfx::Id;
 
 // The circle that closes the picture before it goes back to the title or quits, and what follows.
 enum class Iris { None, Closing, Reveal };
@@ -172,7 +176,7 @@ struct App {
     float wheel_turned = 0;             // notches that have moved nothing yet
     int controls_device = 0;  // whose bindings the Controls page shows: 0 the keyboard, 1 to 4 pads
     bool mode_switch_request = false;  // switch between the two picture modes
-    uint64_t mode_switched_at = 0;     // ms, 0 once its badge has gone
+    uint64_t mode_switched_at = 0;     // ms, 0 before the first time
     int capture_slot = -1;             // the binding that waits for a key or a button
     bool capture_pad = false;          // it waits for a gamepad's button
 
@@ -247,7 +251,7 @@ struct App {
     void set_volume();  // from the settings
     void feed_game_sound();
     void clear_game_sound();
-    void play_menu_sound(int id);  // 0 move, 1 choose, 2 back, 3 value step, 4 digit move
+    void play_menu_sound(MenuSound sound);
 
     // rom.cpp, quick_state.cpp
     void find_rom(const std::string& own_folder, const std::string& from_command_line);

@@ -44,7 +44,7 @@ void load_art_pack(const std::string& name, const std::string& own_folder,
 }
 
 void write_pack_id(const std::string& pack_path) {
-    write_file(pack_path + ".id", std::string_view(kBuildId));
+    write_file(pack_path + ".id", kBuildId);
 }
 
 bool can_keep_a_pack(const std::string& folder) {

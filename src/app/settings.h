@@ -7,6 +7,9 @@
 // Files of earlier versions are read too: load() fills what they lack and converts what has moved.
 #pragma once
 
+#include <SDL3/SDL_gamepad.h>
+#include <SDL3/SDL_scancode.h>
+
 #include <array>
 #include <cstdint>
 #include <map>
@@ -37,9 +40,38 @@ constexpr int kLeftTrigger = 32;
 constexpr int kRightTrigger = 33;
 
 // Keys are SDL scancodes.
-constexpr BindingList kDefaultKeys = {82, 81, 80, 79, 29, 27, 40, 6, 6, 43, 63, 64, 65, 41};
-constexpr BindingList kDefaultPadButtons = {11, 12, 13, 14, 2, 0, 6, 3, kLeftTrigger, kRightTrigger,
-                                            9,  7,  8,  4};
+constexpr BindingList kDefaultKeys = {
+    SDL_SCANCODE_UP,      // kUp
+    SDL_SCANCODE_DOWN,    // kDown
+    SDL_SCANCODE_LEFT,    // kLeft
+    SDL_SCANCODE_RIGHT,   // kRight
+    SDL_SCANCODE_Z,       // kPunch
+    SDL_SCANCODE_X,       // kJump
+    SDL_SCANCODE_RETURN,  // kPause
+    SDL_SCANCODE_C,       // kThird
+    SDL_SCANCODE_C,       // kRewind
+    SDL_SCANCODE_TAB,     // kFastForward
+    SDL_SCANCODE_F6,      // kOriginal
+    SDL_SCANCODE_F7,      // kSaveState
+    SDL_SCANCODE_F8,      // kLoadState
+    SDL_SCANCODE_ESCAPE,  // kMenu
+};
+constexpr BindingList kDefaultPadButtons = {
+    SDL_GAMEPAD_BUTTON_DPAD_UP,        // kUp
+    SDL_GAMEPAD_BUTTON_DPAD_DOWN,      // kDown
+    SDL_GAMEPAD_BUTTON_DPAD_LEFT,      // kLeft
+    SDL_GAMEPAD_BUTTON_DPAD_RIGHT,     // kRight
+    SDL_GAMEPAD_BUTTON_WEST,           // kPunch
+    SDL_GAMEPAD_BUTTON_SOUTH,          // kJump
+    SDL_GAMEPAD_BUTTON_START,          // kPause
+    SDL_GAMEPAD_BUTTON_NORTH,          // kThird
+    kLeftTrigger,                      // kRewind
+    kRightTrigger,                     // kFastForward
+    SDL_GAMEPAD_BUTTON_LEFT_SHOULDER,  // kOriginal
+    SDL_GAMEPAD_BUTTON_LEFT_STICK,     // kSaveState
+    SDL_GAMEPAD_BUTTON_RIGHT_STICK,    // kLoadState
+    SDL_GAMEPAD_BUTTON_BACK,           // kMenu
+};
 
 // The picture choices that each picture mode keeps for itself.
 struct PicturePreset {

@@ -17,7 +17,7 @@ namespace {
 // Without a screen nothing can be shown; without sound or controllers the game plays on. Returns
 // false with a message shown, else what is missing in *missing.
 bool start_sdl(std::string* missing) {
-    SDL_SetAppMetadata(kTitle, kBuildId, nullptr);  // the system's volume control shows the name
+    SDL_SetAppMetadata(kTitle, kBuildId.data(), nullptr);  // shown by the system's volume control
     SDL_SetHint("SDL_JOYSTICK_HIDAPI", "0");
     if (env_is_on("TB_AUDIO_INIT_OLD")) {  // all at once, or nothing
         if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_AUDIO | SDL_INIT_GAMEPAD)) return true;

@@ -140,20 +140,20 @@ void App::choose_title_mode(GameInput& input) {
     if (title.button_hold == 0) {
         if (title.title_index < 0) {
             if (select || title.title_armed) {
-                if (select) play_menu_sound(1);
+                if (select) play_menu_sound(MenuSound::Choose);
                 title.title_index = 0;
                 title.title_armed = false;
                 game.options.title_choice = -1;
                 finish_title_opening();
             }
         } else if (select) {
-            play_menu_sound(1);
+            play_menu_sound(MenuSound::Choose);
             choose_title_entry();
             input = {};
         } else if (pressed & (kBackwards | kForwards)) {
             title.title_index =
                 (title.title_index + (pressed & kBackwards ? kEntries - 1 : 1)) % kEntries;
-            play_menu_sound(0);
+            play_menu_sound(MenuSound::Move);
         }
         if (title.title_index >= 0) {
             ram::at(game.machine, ram::kTitleCount) = kTitleWait & 0xFF;

@@ -140,7 +140,7 @@ TEST(SoundThread, SharesTheFeedWithTheGame) {
     for (int frame = 1; frame <= 60; frame++) {
         console.run_frame(app->game.machine.audio);
         app->feed_game_sound();
-        app->play_menu_sound(0);
+        app->play_menu_sound(MenuSound::Move);
         if (frame % 20 == 0) app->clear_game_sound();
         SDL_Delay(frame % 7 * 5);  // at times too late
     }

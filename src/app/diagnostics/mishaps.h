@@ -1,9 +1,10 @@
 // mishaps.h: bad luck on request, to try the loop's trials in the real program. Times are seconds.
 //
-//   TB_TEST_HIDDEN=FROM:UNTIL                   the window counts as hidden
-//   TB_TEST_UNFOCUSED=[rc+|tr+]FROM:UNTIL[:FPS]  ... as not in front, with so many pictures a
-//   second TB_TEST_STALL=[up+|rc+]FROM:MS:COUNT        so many iterations are held for so long
-//   TB_TEST_ART=AFTER                           the art switches after each retry of a larger scale
+//   TB_TEST_HIDDEN=FROM:UNTIL                    the window counts as hidden
+//   TB_TEST_UNFOCUSED=[rc+|tr+]FROM:UNTIL[:FPS]  ... as not in front, with FPS pictures a second
+//   TB_TEST_STALL=[up+|rc+]FROM:MS:COUNT         so many iterations are held for so long
+//   TB_TEST_ART=AFTER                            the art switches after each retry of a larger
+//                                                scale
 //
 // Times count from the program's start, or with a prefix from when the scale trial last began its
 // trial (tr), its re-check (rc) or a retry (up).

@@ -112,7 +112,7 @@ bool App::do_action(int slot) {
     switch (slot) {
         case kMenu:
             menu_request = true;
-            play_menu_sound(1);
+            play_menu_sound(MenuSound::Choose);
             return true;
         case kOriginal: mode_switch_request = true; return true;
         case kSaveState: save_quick_state(); return true;

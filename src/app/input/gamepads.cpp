@@ -71,7 +71,7 @@ void pad_removed(App& app, SDL_JoystickID id) {
                          (app.game.arena.active || app.game_mode() >= 3);
     if (in_play && was_playing(app, *place, id)) {
         app.menu_request = true;
-        app.play_menu_sound(1);
+        app.play_menu_sound(MenuSound::Choose);
         SDL_Log("controller unplugged in play (%s, P%d's place): the menu opened",
                 name_of(place->gamepad), number_of(app, *place));
     }

@@ -78,7 +78,7 @@ void lobby_key_down(App& app, SDL_Keycode key) {
         case PageKey::Erase:
         case PageKey::Back: app.lobby_key(kKeyboard, Menu::Back); return;
         case PageKey::Start:
-            app.play_menu_sound(1);
+            app.play_menu_sound(MenuSound::Choose);
             app.start_arena();
             return;
         case PageKey::Confirm: app.lobby_key(kKeyboard, Menu::Select); return;

@@ -159,11 +159,13 @@ void App::lobby_key(int controller, int key) {
         case Page::Up:
         case Page::Down:
             lobby.step_row(key == Page::Up ? -1 : 1, Lobby::kRows);
-            return play_menu_sound(0);
+            return play_menu_sound(MenuSound::Move);
         case Page::Left:
-        case Page::Right: lobby.step_value(key == Page::Left ? -1 : 1); return play_menu_sound(3);
+        case Page::Right:
+            lobby.step_value(key == Page::Left ? -1 : 1);
+            return play_menu_sound(MenuSound::Step);
         case Page::Select:
-            play_menu_sound(1);
+            play_menu_sound(MenuSound::Choose);
             if (!seated)
                 lobby.join(controller);
             else if (lobby.row == Lobby::kStartRow)
@@ -172,7 +174,7 @@ void App::lobby_key(int controller, int key) {
                 lobby.step_value(1);
             return;
         case Page::Back:
-            play_menu_sound(2);
+            play_menu_sound(MenuSound::Back);
             // Whoever opened the lobby closes it; the others only get up.
             if (lobby.place_of(controller) > 0) return lobby.leave(controller);
             keep_lobby_settings();

@@ -6,8 +6,6 @@
 
 namespace {
 
-enum Sound { kMoveSound, kChooseSound, kBackSound, kStepSound };
-
 constexpr uint64_t kPeekMs = 1000;
 constexpr uint64_t kRepeatAfterMs = 400;
 constexpr uint64_t kRepeatEveryMs = 100;
@@ -38,7 +36,7 @@ void App::menu_key(int key) {
     const Menu::Item item = page->items[size_t(page->row)];
     const auto step = [&](int by) {
         if (!item.step) return;
-        play_menu_sound(kStepSound);
+        play_menu_sound(MenuSound::Step);
         item.step(by);
         preset_store_request = true;
         if (page->changes_picture) menu_peek_until = now_ms() + kPeekMs;
@@ -47,24 +45,24 @@ void App::menu_key(int key) {
         case Menu::Up:
         case Menu::Down:
             page->step_row(key == Menu::Up ? -1 : 1, count);
-            play_menu_sound(kMoveSound);
+            play_menu_sound(MenuSound::Move);
             return;
         case Menu::PreviousPage:
         case Menu::NextPage: {
             const int by = key == Menu::NextPage ? page->rows_in_view() : -page->rows_in_view();
             page->first += by;
             page->row = std::clamp(page->row + by, 0, count - 1);
-            play_menu_sound(kMoveSound);
+            play_menu_sound(MenuSound::Move);
             return;
         }
         case Menu::Left: return step(-1);
         case Menu::Right: return step(1);
         case Menu::Select:
             if (!item.choose) return step(1);
-            play_menu_sound(kChooseSound);
+            play_menu_sound(MenuSound::Choose);
             return item.choose();
         case Menu::Back:
-            play_menu_sound(kBackSound);
+            play_menu_sound(MenuSound::Back);
             page->open = false;
             return;
         default: return;

@@ -119,17 +119,17 @@ void App::run_setup_key(int key) {
                 setup.step_digit(-step);
             else
                 setup.step_row(step, RunSetup::kRows);
-            return play_menu_sound(editing ? 3 : 0);
+            return play_menu_sound(editing ? MenuSound::Step : MenuSound::Move);
         case Page::Left:
         case Page::Right:
             if (editing) {
                 setup.digit = (setup.digit + step + RunSetup::kDigits) % RunSetup::kDigits;
-                return play_menu_sound(4);
+                return play_menu_sound(MenuSound::Move);
             }
             setup.step_value(step);
-            return play_menu_sound(3);
+            return play_menu_sound(MenuSound::Step);
         case Page::Select:
-            play_menu_sound(1);
+            play_menu_sound(MenuSound::Choose);
             if (setup.row == RunSetup::kSeed)
                 setup.editing_digits = !editing;
             else if (setup.row == RunSetup::kNewSeed)
@@ -140,7 +140,7 @@ void App::run_setup_key(int key) {
                 setup.step_value(1);
             return;
         case Page::Back:
-            play_menu_sound(2);
+            play_menu_sound(MenuSound::Back);
             if (!std::exchange(setup.editing_digits, false)) {
                 setup.open = false;
                 title.title_index = title.title_last;

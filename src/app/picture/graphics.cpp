@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr size_t kBuildIdLength = 6;
-
 bool show_failure(const std::string& message, SDL_Window* parent) {
     SDL_Log("graphics: %s", message.c_str());  // where no box can be shown, and for those who help
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, kTitle, message.c_str(), parent);
@@ -60,7 +58,7 @@ bool App::open_gpu(int width, int height, SDL_WindowFlags flags, const std::stri
     if (!window) return false;
     if (use_marker) {
         const std::string marker = data_dir + "gpu-start.crashed";
-        if (SDL_SaveFile(marker.c_str(), kBuildId, kBuildIdLength)) written_marker = marker;
+        if (SDL_SaveFile(marker.c_str(), kBuildId.data(), kBuildId.size())) written_marker = marker;
     }
     std::string error;
     if (start_renderer(gfx::make_sdlgpu_device(window, driver.c_str(), settings.vsync != 0, &error),

@@ -115,10 +115,8 @@ void App::feed_game_sound() {
     samples.clear();
 }
 
-void App::play_menu_sound(int id) {
-    // Moving a digit sounds like moving through entries.
-    const auto clip_id = id == 4 ? menu_sfx::Id::Move : menu_sfx::Id(id);
-    const std::vector<int16_t>& clip = menu_sfx::clip(clip_id);
+void App::play_menu_sound(MenuSound sound) {
+    const std::vector<int16_t>& clip = menu_sfx::clip(sound);
     if (record.recording) record.mix(record.sound_place(frame_count), clip);
     if (!menu_stream || clip.empty()) return;
     // A quick player is not kept listening to the moves before.
