@@ -1,5 +1,6 @@
 // Written by tools/font from the characters in src/text; edits are lost.
 // The glyphs' origin and licence: cjk_glyphs.licence.txt.
+// clang-format off
 #include "font/cjk_glyphs.h"
 
 namespace render::cjk {

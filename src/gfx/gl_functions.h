@@ -6,34 +6,28 @@
 #define GL_GLEXT_PROTOTYPES  // for the types of all functions; the functions themselves aren't used
 #include <SDL3/SDL_opengl.h>
 
-// In the order in which gl::load looks them up.
-#define GL_FUNCTIONS(F)                                                                            \
-    F(glGenTextures)                                                                               \
-    F(glDeleteTextures) F(glBindTexture) F(glTexImage2D) F(glTexSubImage2D) F(glTexParameteri) F(  \
-        glActiveTexture) F(glPixelStorei) F(glGenFramebuffers) F(glDeleteFramebuffers)             \
-        F(glBindFramebuffer) F(glFramebufferTexture2D) F(glCheckFramebufferStatus) F(              \
-            glCreateShader) F(glShaderSource) F(glCompileShader) F(glGetShaderiv)                  \
-            F(glGetShaderInfoLog) F(glDeleteShader) F(glCreateProgram) F(glAttachShader) F(        \
-                glBindAttribLocation) F(glLinkProgram) F(glGetProgramiv) F(glGetProgramInfoLog)    \
-                F(glUseProgram) F(glDeleteProgram) F(glGetUniformLocation) F(glGetAttribLocation)  \
-                    F(glUniform1i) F(glUniform1f) F(glUniform2f) F(glUniform3f) F(glUniform4f) F(  \
-                        glUniform1fv) F(glUniform2fv) F(glUniform3fv) F(glUniform4fv)              \
-                        F(glUniformMatrix4fv) F(glGenVertexArrays) F(glDeleteVertexArrays) F(      \
-                            glBindVertexArray) F(glGenBuffers) F(glDeleteBuffers) F(glBindBuffer)  \
-                            F(glBufferData) F(glVertexAttribPointer) F(glEnableVertexAttribArray)  \
-                                F(glDisableVertexAttribArray) F(glVertexAttrib4f)                  \
-                                    F(glVertexAttrib1f) F(glVertexAttrib3f) F(glDrawArrays)        \
-                                        F(glViewport) F(glScissor) F(glClearColor) F(glClear) F(   \
-                                            glEnable) F(glDisable) F(glBlendFunc) F(glReadPixels)  \
-                                            F(glFinish) F(glDepthFunc) F(glDepthMask)              \
-                                                F(glClearDepth) F(glDrawBuffer) F(glReadBuffer)    \
-                                                    F(glGetError) F(glGetUniformBlockIndex)        \
-                                                        F(glUniformBlockBinding)                   \
-                                                            F(glBindBufferBase) F(glBufferSubData) \
-                                                                F(glVertexAttribDivisor)           \
-                                                                    F(glBlitFramebuffer)           \
-                                                                        F(glBlendFuncSeparate)     \
-                                                                            F(glGetString)
+// In the order in which gl::load looks them up. The formatter would make stairs of the list.
+// clang-format off
+#define GL_FUNCTIONS(F)                                                                         \
+    F(glGenTextures) F(glDeleteTextures) F(glBindTexture) F(glTexImage2D) F(glTexSubImage2D)    \
+    F(glTexParameteri) F(glActiveTexture) F(glPixelStorei) F(glGenFramebuffers)                 \
+    F(glDeleteFramebuffers) F(glBindFramebuffer) F(glFramebufferTexture2D)                      \
+    F(glCheckFramebufferStatus) F(glCreateShader) F(glShaderSource) F(glCompileShader)          \
+    F(glGetShaderiv) F(glGetShaderInfoLog) F(glDeleteShader) F(glCreateProgram)                 \
+    F(glAttachShader) F(glBindAttribLocation) F(glLinkProgram) F(glGetProgramiv)                \
+    F(glGetProgramInfoLog) F(glUseProgram) F(glDeleteProgram) F(glGetUniformLocation)           \
+    F(glGetAttribLocation) F(glUniform1i) F(glUniform1f) F(glUniform2f) F(glUniform3f)          \
+    F(glUniform4f) F(glUniform1fv) F(glUniform2fv) F(glUniform3fv) F(glUniform4fv)              \
+    F(glUniformMatrix4fv) F(glGenVertexArrays) F(glDeleteVertexArrays) F(glBindVertexArray)     \
+    F(glGenBuffers) F(glDeleteBuffers) F(glBindBuffer) F(glBufferData) F(glVertexAttribPointer) \
+    F(glEnableVertexAttribArray) F(glDisableVertexAttribArray) F(glVertexAttrib4f)              \
+    F(glVertexAttrib1f) F(glVertexAttrib3f) F(glDrawArrays) F(glViewport) F(glScissor)          \
+    F(glClearColor) F(glClear) F(glEnable) F(glDisable) F(glBlendFunc) F(glReadPixels)          \
+    F(glFinish) F(glDepthFunc) F(glDepthMask) F(glClearDepth) F(glDrawBuffer) F(glReadBuffer)   \
+    F(glGetError) F(glGetUniformBlockIndex) F(glUniformBlockBinding) F(glBindBufferBase)        \
+    F(glBufferSubData) F(glVertexAttribDivisor) F(glBlitFramebuffer) F(glBlendFuncSeparate)     \
+    F(glGetString)
+// clang-format on
 
 namespace gl {
 

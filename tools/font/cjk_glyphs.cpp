@@ -167,6 +167,7 @@ int main(int argc, char** argv) {
     std::ostringstream out;
     out << "// Written by tools/font from the characters in src/text; edits are lost.\n"
            "// The glyphs' origin and licence: cjk_glyphs.licence.txt.\n"
+           "// clang-format off\n"
            "#include \"font/cjk_glyphs.h\"\n\n"
            "namespace render::cjk {\n\n";
     for (const Table& table : kTables) {

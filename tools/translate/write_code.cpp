@@ -41,10 +41,8 @@ bool may_take_longer(const Instruction& in) {
         case Flow::Branch:
         case Flow::BranchCall:
         case Flow::BranchReturn:
-        case Flow::Repeat:
-            return true;
-        default:
-            return false;
+        case Flow::Repeat: return true;
+        default: return false;
     }
 }
 
@@ -220,23 +218,13 @@ class RoutineWriter {
             body.line("if (cpu.PC == " + word(target) + ") goto " + guarded(target) + ";");
         };
         switch (last.flow) {
-            case Flow::Jump:
-                return body.line("goto " + guarded(last.target) + ";");
-            case Flow::Return:
-                return body.line("return;");
-            case Flow::Computed:
-                return body.line("return ctx.jump_to(cpu.PC, entry_sp);");
-            case Flow::BranchReturn:
-                body.line("if (taken) return;");
-                break;
-            case Flow::Branch:
-                jump_if_there(last.target);
-                break;
-            case Flow::Repeat:
-                jump_if_there(last.address);
-                break;
-            default:
-                break;
+            case Flow::Jump: return body.line("goto " + guarded(last.target) + ";");
+            case Flow::Return: return body.line("return;");
+            case Flow::Computed: return body.line("return ctx.jump_to(cpu.PC, entry_sp);");
+            case Flow::BranchReturn: body.line("if (taken) return;"); break;
+            case Flow::Branch: jump_if_there(last.target); break;
+            case Flow::Repeat: jump_if_there(last.address); break;
+            default: break;
         }
         body.line("goto " + guarded(last.next()) + ";");
     }

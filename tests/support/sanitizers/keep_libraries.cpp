@@ -1,5 +1,6 @@
 // Keeps every library loaded until the process ends. The sanitizers can only pass over a driver's
-// leaks and races (leaks_of_drivers.txt, races_of_drivers.txt) while they can still name the driver.
+// leaks and races (leaks_of_drivers.txt, races_of_drivers.txt) while they can still name the
+// driver.
 extern "C" int dlclose(void*) {
     return 0;
 }
