@@ -1,8 +1,8 @@
 // What a picture of 1280 x 720 costs the renderer on each device, with frames of the test cartridge
 // from its title and all its levels.
 //
-//     xvfb-run build/bench/render_speed            in the console's colours
-//     xvfb-run build/bench/render_speed PACK       with that art; the benchmark art_pack makes one
+//     xvfb-run build/test/bench/render_speed         in the console's colours
+//     xvfb-run build/test/bench/render_speed PACK    with that art; the benchmark art_pack makes one
 //
 // TB_PASS_MS=10 adds what each pass takes, and TEST_PICTURES=FOLDER keeps the pictures. The digest
 // is that of all pixels drawn: a change that is only meant to be faster must leave it as it is.

@@ -17,11 +17,11 @@ std::vector<uint8_t> packed_planes(const std::vector<uint8_t>& tiles);
 // that also repeats what was unpacked before. Bits come from the left, in bytes that lie where the
 // reader first needs one:
 //     0          the next byte as it is
-//     1 n d      n + 1 bytes from d bytes back. n is 1 and then "1 bit" for each further bit, then
-//     0.
-//                d is a byte below 0x80, or two, the high one first with bit 7 set; 0 ends the
-//                stream.
-// A repeated stretch never reaches into itself, since the reader copies through a buffer.
+//     1 n d      n + 1 bytes from d bytes back
+//
+// n is 1 and then "1 bit" for each further bit, then 0. d is a byte below 0x80, or two, the high
+// one first with bit 7 set; 0 ends the stream. A repeated stretch never reaches into itself, since
+// the reader copies through a buffer.
 std::vector<uint8_t> squeezed(const std::vector<uint8_t>& bytes);
 
 // Tiles or a name table as they are, for what must appear at once: 0x80, with which neither runs

@@ -1,6 +1,6 @@
-// env.h: environment switches, each read once.
+// env.h: reads environment switches.
 //
-// A switch is declared where it is used and keeps its value for the life of the process:
+// Each call looks anew. A switch is declared where it is used, and whoever needs it often keeps it:
 //
 //     static const bool trace = env_is_set("TB_FM_TRACE");
 #pragma once

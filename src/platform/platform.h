@@ -1,7 +1,8 @@
 // platform.h: the few things that SDL does not do for us.
 //
 // Everything here may refuse or do nothing; the game plays on without. A port to another system
-// replaces platform.cpp and nothing else. Nothing here knows the game or the application.
+// replaces platform.cpp, and base/safe_file.cpp unless that system is a kind of Unix. Nothing here
+// knows the game or the application.
 #pragma once
 
 #include <cstddef>

@@ -223,7 +223,7 @@ void set_shown_override(const Shown* shown) {
     t_shown_override = shown;
 }
 
-// No such set is there yet: the interface font has all the letters, in a larger size.
+// The program carries no such set: the interface font has all the letters, in a larger size.
 const uint8_t* jp_glyph(uint32_t) {
     return nullptr;
 }

@@ -1,7 +1,8 @@
 // rom_texts.h: where a ROM image keeps what the game itself says.
 //
-// All that depends on the image's own formats stands in this reader. Where it finds nothing it
-// knows, the game keeps its own English.
+// All that depends on the image's own formats stands in this reader. It finds texts only by the
+// record that the test cartridge carries: where the real game keeps its own isn't known, so that
+// one keeps its English.
 #pragma once
 
 #include <cstdint>

@@ -9,6 +9,7 @@
 //   generated.h  what the translated code and the program know of each other; says how it is made
 //   engine.h     runs whole routines on trial
 //   patches.h    small changes to what the game does
+//   spawn/       the largest of them: enemies who stand in the wings of the picture
 #pragma once
 
 #include <cstddef>

@@ -1,7 +1,8 @@
 // builder_memory.h: all that a builder holds between two pictures, besides its tracker.
 //
-// `learned` and `cells` go back with a rewind. The rest is caches and working space: a picture
-// comes out the same whatever they hold.
+// `learned` and `cells` go back with a rewind: `prev_frame` tells that there was one, `snapshots`
+// what to go back to. Of the `title_backdrops` the first stays as it was first seen. The rest is
+// caches and working space: a picture comes out the same whatever they hold.
 #pragma once
 
 #include <cstdint>
