@@ -301,6 +301,32 @@ TEST_F(Menus, BindsKeysAndButtons) {
     expect_saved();
 }
 
+// It may share its key, and so must not hand another action the key that it shared.
+TEST_F(Menus, BindingGettingOffLeavesTheOtherActionsAlone) {
+    Settings& settings = app->settings;
+    settings.pad_buttons[0][kRewind] = settings.pad_buttons[0][kThird];
+    BindingList keys = settings.keys;
+    BindingList buttons = settings.pad_buttons[0];
+    keys[kThird] = keys[kPunch];
+    buttons[kThird] = buttons[kPunch];
+    constexpr int kRow = 2 + kThird;  // below the device and the switch behind the jump
+    app->open_menu();
+    app->open_page(Kind::Controls);
+    iterate();
+    page().row = kRow;
+    input("Return");
+    input("Z");
+    EXPECT_EQ(settings.keys, keys);
+
+    input("Pad=b");
+    app->open_page(Kind::Controls);
+    iterate();
+    page().row = kRow;
+    input("Pad=a");
+    input("Pad=x");
+    EXPECT_EQ(settings.pad_buttons[0], buttons);
+}
+
 TEST_F(Menus, HeldKeysMoveAndCountButDontFlicker) {
     const auto held = [&](SDL_Keycode key) {
         SDL_Event event{};

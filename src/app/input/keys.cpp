@@ -138,7 +138,8 @@ void bind_key(App& app, int scancode) {
     const auto bound = [&](int key) { return app.key_slot(key) >= 0; };
 
     keys[waiting] = scancode;
-    for (int slot = 0; slot < end; slot++) {
+    // Getting off may share its key, so no other action has to give way.
+    for (int slot = 0; slot < end && waiting != kThird; slot++) {
         if (slot != waiting && slot != kThird && keys[slot] == scancode) keys[slot] = before;
     }
     // Escape always opens the menu, so an action that was left on it would be lost.
