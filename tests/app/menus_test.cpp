@@ -431,6 +431,25 @@ TEST_F(Menus, SetUpARun) {
     EXPECT_EQ(app->game.run.options.stages, 10);
 }
 
+TEST_F(Menus, TheMouseDoesNotTakeTheSeedsDigitsAway) {
+    RunSetup& setup = app->run_setup;
+    setup.open = true;
+    setup.stages = 12;
+    setup.row = RunSetup::kSeed;
+    input("Return");
+    ASSERT_TRUE(setup.editing_digits);
+    setup.draw(app->renderer, kWidth, kHeight);
+    const auto stages = std::ranges::find(setup.spots, RunSetup::kStages, &Page::Spot::row);
+    ASSERT_NE(stages, setup.spots.end());
+    const float x = stages->x + 2, y = stages->y + 2;
+    app->point_at(x, y);
+    EXPECT_EQ(setup.row, int(RunSetup::kSeed));
+    EXPECT_TRUE(setup.editing_digits);
+    app->click(x, y);
+    EXPECT_FALSE(setup.editing_digits);
+    EXPECT_EQ(setup.stages, 15);
+}
+
 TEST_F(Menus, MeetInTheLobby) {
     Lobby& lobby = app->lobby;
     lobby.open = true;

@@ -143,7 +143,9 @@ void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
 
 void App::point_at(float x, float y) {
     Page* page = top_page();
-    const int row = page && capture_slot < 0 ? page->item_at(x, y) : -1;
+    // The keys belong to one row while a binding waits or the seed's digits are edited.
+    const bool row_is_fixed = capture_slot >= 0 || (page == &run_setup && run_setup.editing_digits);
+    const int row = page && !row_is_fixed ? page->item_at(x, y) : -1;
     if (row < 0 || row == page->row) return;
     page->row = row;
     menu_peek_until = 0;
@@ -155,7 +157,10 @@ void App::click(float x, float y) {
     const Page::Spot* spot = page ? page->spot_at(x, y) : nullptr;
     if (!spot) return;
     const int key = spot->key;
-    if (spot->row >= 0) page->row = spot->row;
+    if (spot->row >= 0) {
+        if (spot->row != page->row) run_setup.editing_digits = false;
+        page->row = spot->row;
+    }
     // In the lobby the mouse acts for whoever took the first seat.
     page_key(std::max(lobby.seats[0], 0), key);
 }
