@@ -53,10 +53,10 @@ class HudTest : public testing::Test {
 
 // The rectangle that holds all pixels of one colour.
 struct Box {
-    int left = kWidth, top = kHeight, right = -1, bottom = -1;
+    int left, top, right = -1, bottom = -1;
 };
 Box box_of(const Picture& picture, uint32_t colour) {
-    Box box;
+    Box box{picture.w, picture.h};
     for (int y = 0; y < picture.h; y++) {
         for (int x = 0; x < picture.w; x++) {
             if (picture.at(x, y) != colour) continue;
@@ -119,6 +119,43 @@ TEST_F(HudTest, ShowsAMatch) {
     draw(16.0f / 9, "results", [&] { draw_hud(renderer, kWidth, kHeight, hud, false); });
 }
 
+TEST_F(HudTest, ResultsFitEveryWindow) {
+    constexpr struct {
+        int width, height;
+        float aspect;  // of the picture
+    } kCases[] = {
+        {480, 360, 16.0f / 9},  {480, 360, 32.0f / 9},  // the least window
+        {854, 480, 16.0f / 9},  {854, 480, 32.0f / 9},
+        {1280, 720, 16.0f / 9}, {600, 1000, 16.0f / 9},
+    };
+    tr::apply(tr::lang::de);  // has long words
+    Hud::Arena& arena = hud.arena;
+    arena.over = true;
+    arena.seated = {true, true, true, true};
+    arena.suits = {kRed, 0x55AAFFFF, 0x00AA00FF, 0xFFAA00FF};
+    arena.winner = tr::fill(tr::TEAM_WIN, {{"who", "P1+P2"}});
+    arena.titles = {tr::T_KO_KING, tr::T_PIT_DIVER, tr::T_BRACELET_BOSS, tr::T_SURE_FOOTED};
+    arena.stats.fill(tr::fill(tr::STAT_FALL, {{"n", "12"}}));
+    arena.results.frames = 200;
+    for (const auto& c : kCases) {
+        const std::string name = std::to_string(c.width) + "x" + std::to_string(c.height) +
+                                 (c.aspect > 2 ? "-flat" : "");
+        SCOPED_TRACE(name);
+        target = gfx::make_texture(gpu.device, c.width, c.height, gfx::Format::RGBA8,
+                                   gfx::kSampled | gfx::kDrawnInto);
+        const Picture picture = draw(c.aspect, ("results-" + name).c_str(),
+                                     [&] { draw_hud(renderer, c.width, c.height, hud, false); });
+        const Box again = box_of(picture, rgba(0, 0x55, 0xAA));
+        EXPECT_GT(again.right, 0);
+        EXPECT_EQ((again.right - again.left + 1) * 16, (again.bottom - again.top + 1) * 90)
+            << "it is cut off";
+        const Box titles = box_of(picture, rgba(0xFF, 0xFF, 0x55));
+        EXPECT_GT(titles.left, 2);
+        EXPECT_LT(titles.right, c.width - 3);
+    }
+    tr::apply(tr::lang::en);
+}
+
 // Four stand side by side below the fighters: longer words would make all of them tiny.
 TEST_F(HudTest, TitlesFitBelowTheFighters) {
     constexpr float kRoom = 98;
@@ -131,6 +168,8 @@ TEST_F(HudTest, TitlesFitBelowTheFighters) {
             for (const std::string& line : lines)
                 EXPECT_TRUE(title.ends_with(line) || title.starts_with(line + " ")) << title;
         }
+        for (const tr::text stat : {tr::STAT_KO, tr::STAT_FALL})
+            EXPECT_LE(width_of(tr::fill(stat, {{"n", "12"}})), kRoom) << std::string(stat);
     }
     tr::apply(tr::lang::en);
 }

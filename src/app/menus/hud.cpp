@@ -27,6 +27,14 @@ struct Corners : Board {
                          1.0f)},
           width(float(renderer.placement().width) / scale),
           height(float(renderer.placement().height) / scale) {}
+
+    // The results are a page: they get the room that all pages have, whatever the picture's shape.
+    Corners(render::Renderer& renderer, int window_width, int window_height)
+        : Board{page_board(renderer, window_width, window_height)},
+          width(float(window_width) / scale),
+          height(kBoardHeight) {
+        left = 0;
+    }
 };
 
 // The game's own screen as it lies in the window: (0, 0) is the console's first pixel.
@@ -112,16 +120,20 @@ void draw_large(const Corners& corners, float times, float y, uint32_t colour,
     large.outlined_text((corners.width / times - width_of(text)) / 2, y / times, colour, text);
 }
 
-constexpr float kColumn = 78;  // of a fighter in the results
+// Of a fighter's column in the results. Where words can't be drawn finer they get more room.
+float column_width(const Corners& corners) {
+    return corners.scale > 1 ? 78 : 102;
+}
 
 // The words below all fighters in one size: the largest in which none is broken or runs over.
 template <typename Texts>
 Board board_for_columns(const Corners& corners, const Texts& texts, int lines_at_full_size) {
+    const float room = column_width(corners) - 4;
     Board board = corners;
     for (; board.scale > 1; board.scale--) {
         const float finer = corners.scale / board.scale;
         const auto fits = [&](const std::string& text) {
-            const std::vector<std::string> lines = wrapped(text, (kColumn - 4) * finer);
+            const std::vector<std::string> lines = wrapped(text, room * finer);
             std::string whole = lines[0];
             for (size_t i = 1; i < lines.size(); i++) whole += " " + lines[i];
             return whole == text && float(lines.size()) <= float(lines_at_full_size) * finer;
@@ -138,12 +150,12 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
     constexpr int kFirstTitleFrames = 131;
     constexpr int kTitleFrames = 10;
     constexpr int kChoiceFrames = 180;
-    corners.rect(0, 0, corners.width, corners.height, colours::kVeil);
+    const float column_room = column_width(corners);
     const bool won = arena.results.winner >= 0;
     draw_large(corners, 2, 12, won ? arena.suits[size_t(arena.results.winner)] : colours::kWhite,
                arena.winner);
     const int players = int(std::count(arena.seated.begin(), arena.seated.end(), true));
-    float middle = (corners.width - float(players - 1) * kColumn) / 2;
+    float middle = (corners.width - float(players - 1) * column_room) / 2;
     const Board titles = board_for_columns(corners, arena.titles, 2);
     const Board stats = board_for_columns(corners, arena.stats, 1);
     int column = 0;
@@ -163,7 +175,7 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
         float finer = corners.scale / titles.scale;
         float y = 96 * finer;
         const std::string title = titled ? arena.titles[seat] : "";
-        for (const std::string& line : wrapped(title, (kColumn - 4) * finer)) {
+        for (const std::string& line : wrapped(title, (column_room - 4) * finer)) {
             titles.text_centred(middle * finer, y, colours::kHeading, line);
             y += 12;
         }
@@ -171,7 +183,7 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
         for (const size_t line : {2 * seat, 2 * seat + 1})
             stats.text_centred(middle * finer, (122 + 12 * float(line % 2)) * finer,
                                colours::kQuiet, arena.stats[line]);
-        middle += kColumn;
+        middle += column_room;
     }
     if (arena.results.frames < kChoiceFrames) return;
     const std::string answers[] = {tr::AR_AGAIN, tr::AR_END};
@@ -185,10 +197,14 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
 
 }  // namespace
 
-void draw_hud(render::Renderer& renderer, int, int, const Hud& hud, bool fast_forward) {
-    const Corners corners(renderer);
+void draw_hud(render::Renderer& renderer, int width, int height, const Hud& hud,
+              bool fast_forward) {
     const Hud::Arena& arena = hud.arena;
-    if (arena.over) return draw_results(corners, arena);
+    if (arena.over) {
+        renderer.draw_rect(0, 0, float(width), float(height), colours::kVeil);
+        return draw_results(Corners(renderer, width, height), arena);
+    }
+    const Corners corners(renderer);
     draw_values(corners, hud);
     if (hud.icon_x >= 0)
         console_screen(renderer).picture(hud.icon_x, hud.icon_y, hud.score_icon.data());
