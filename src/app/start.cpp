@@ -11,6 +11,7 @@
 #include "game/icons.h"
 #include "game/rom.h"
 #include "text/texts.h"
+#include "translated/generated.h"
 
 namespace {
 
@@ -38,9 +39,9 @@ bool start_sdl(std::string* missing) {
     return true;
 }
 
-// The test cartridge's states, food and art must never meet the real game's.
+// Another image's states, food and art must never meet the real game's.
 std::string image_folder() {
-    return game::kForTestCartridge ? "cartridge/" : "";
+    return game::kForTestCartridge ? "cartridge/" : rec_rom_folder;
 }
 
 void open_data_folder(App& app, const std::string& own_folder, const std::string& missing) {

@@ -1,8 +1,10 @@
 // What the translator finds: the game in a player's file, and the code behind jump tables.
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <string_view>
 
 #include "game/zip_writer.h"
 #include "game_code.h"
@@ -67,6 +69,20 @@ TEST(Translator, TakesTheRevisionNeededOutOfAZip) {
         EXPECT_EQ(is_needed_revision(image.bytes), c.needed);
         EXPECT_EQ(image.bytes, c.needed ? cartridge_image() : other);
     }
+}
+
+TEST(Translator, OnlyTheRealGameKeepsItsFilesInThePlayersFolder) {
+    Bytes real = cartridge_image();
+    const std::string_view mark = "GAME TEXTS";
+    *std::ranges::search(real, mark).begin() = 0;
+    EXPECT_EQ(folder_of(real), "");
+    Bytes other = real;
+    other[0x6F45]++;
+    Bytes another = other;
+    another.back()++;
+    EXPECT_THAT(folder_of(other), testing::MatchesRegex("image-[0-9a-f]+/"));
+    EXPECT_NE(folder_of(other), folder_of(another));
+    EXPECT_NE(folder_of(cartridge_image()), "");
 }
 
 }  // namespace

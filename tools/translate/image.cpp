@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/safe_file.h"
+#include "base/sha1.h"
 #include "game/intake/rom_file.h"
 
 namespace {
@@ -42,6 +43,13 @@ bool is_needed_revision(const Bytes& image) {
     return has_bytes(image, 0x0A94, {0xCD, 0x94, 0x26}) &&
            has_bytes(image, 0x27ED, {0xDD, 0xCB, 0x01, 0x4E, 0xC2, 0x8A, 0x27}) &&
            has_bytes(image, 0x6F44, {0x2A, 0x89, 0xC0, 0xE9});
+}
+
+std::string folder_of(const Bytes& image) {
+    constexpr std::string_view kOnlyInOurCartridge = "GAME TEXTS";
+    const bool ours = !std::ranges::search(image, kOnlyInOurCartridge).empty();
+    if (is_needed_revision(image) && !ours) return "";
+    return "image-" + sha1_hex(image).substr(0, 8) + "/";
 }
 
 bool read_image(const std::string& path, Image* image, std::string* error) {

@@ -288,8 +288,10 @@ std::string routines_text(const GameCode& code, uint16_t first, uint16_t last) {
     return kHead + sites.str() + out.str();
 }
 
-std::string digests_text(const RomDigests& rom, const RomDigests& other) {
-    return kHead + digest_text("rec_rom", rom) + digest_text("rec_other_rom", other);
+std::string digests_text(const RomDigests& rom, const RomDigests& other,
+                         const std::string& folder) {
+    return kHead + digest_text("rec_rom", rom) + digest_text("rec_other_rom", other) +
+           "const char rec_rom_folder[] = \"" + folder + "\";\n";
 }
 
 std::string tables_text(const GameCode& code, std::span<const uint8_t> image) {
