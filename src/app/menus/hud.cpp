@@ -122,7 +122,7 @@ void draw_large(const Corners& corners, float times, float y, uint32_t colour,
 
 // Of a fighter's column in the results. Where words can't be drawn finer they get more room.
 float column_width(const Corners& corners) {
-    return corners.scale > 1 ? 78 : 102;
+    return corners.scale > 1 ? 78 : 112;
 }
 
 // The words below all fighters in one size: the largest in which none is broken or runs over.
