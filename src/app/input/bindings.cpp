@@ -162,8 +162,8 @@ void App::bind_button(SDL_Gamepad* gamepad, int button) {
         button = relabelled(button);
     }
     const int before = std::exchange(list[size_t(capture_slot)], button);
-    // Getting off may share its button, as it may share its key.
-    for (int slot = 0; slot < kBindingSlots && capture_slot != kThird; slot++) {
+    const bool shares = capture_slot == kThird;  // getting off takes its button from nobody
+    for (int slot = 0; slot < kBindingSlots && !shares; slot++) {
         if (slot != capture_slot && slot != kThird && list[size_t(slot)] == button)
             list[size_t(slot)] = before;
     }

@@ -138,8 +138,8 @@ void bind_key(App& app, int scancode) {
     const auto bound = [&](int key) { return app.key_slot(key) >= 0; };
 
     keys[waiting] = scancode;
-    // Getting off may share its key, so no other action has to give way.
-    for (int slot = 0; slot < end && waiting != kThird; slot++) {
+    const bool shares = waiting == kThird;  // getting off takes its key from nobody
+    for (int slot = 0; slot < end && !shares; slot++) {
         if (slot != waiting && slot != kThird && keys[slot] == scancode) keys[slot] = before;
     }
     // Escape always opens the menu, so an action that was left on it would be lost.
