@@ -116,8 +116,10 @@ void App::follow_settings() {
     game.set_fm(settings.fm_music != 0);
 
     if (engine::patches_chosen()) return;  // a developer tries them out
-    engine::hooks::spawn_window = game.options.wide ? spawn_window(aspect()) : 0;
-    engine::set_patch("spawn", game.options.wide || engine::hooks::spawn_busy());
+    // Not options.wide, which a match changes: every round of it must boot the game alike.
+    const bool wide = settings.widescreen != 0;
+    engine::hooks::spawn_window = wide ? spawn_window(aspect()) : 0;
+    engine::set_patch("spawn", wide || engine::hooks::spawn_busy());
 }
 
 bool App::rewind_held() {

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <utility>
 
 #include "app/app.h"
+#include "app/small_pack.h"
 #include "support/cartridge.h"
 #include "support/temp_folder.h"
 #include "text/texts.h"
@@ -153,6 +155,39 @@ TEST_F(GameFrames, FastForwardIsForPlayOnly) {
     play_to(905);
     app->read_fast_forward();
     EXPECT_TRUE(app->fast_forward);
+}
+
+// At a place of the console's screen or beside it.
+bool shows_ground(const render::Frame& frame, int x, int y) {
+    constexpr uint32_t kGround = render::kCellScene | render::kCellMixB;
+    const int cell = (y + render::kScreenY) * render::kCanvasWidth + x + render::kScreenX;
+    return (frame.canvas[size_t(cell)] >> 24 & ~uint32_t(render::kCellFront)) == kGround;
+}
+
+// Who jumps for ground that only the picture shows loses a life.
+TEST_F(GameFrames, AMatchShowsTheGroundThatIsThereAtEveryWidth) {
+    constexpr game::arena::Who kWho[4] = {game::arena::Who::human, game::arena::Who::cpu};
+    ASSERT_TRUE(app->pack.load(folder.write("pack", small_pack()), nullptr));
+    game::arena::Arena& arena = app->game.arena;
+    arena.stage = 1;
+    for (const auto& [art, widescreen] : {std::pair(0, 0), {0, 3}, {1, 0}, {1, 3}, {1, 5}}) {
+        SCOPED_TRACE(testing::Message() << "art " << art << ", widescreen " << widescreen);
+        app->settings.art = art;
+        app->settings.widescreen = widescreen;
+        app->run_game_frame();
+        EXPECT_EQ(arena.narrow, widescreen == 0) << "or the seed would give another arena";
+        ASSERT_TRUE(app->game.start_arena(4, kWho, nullptr));
+        app->run_game_frame();
+        app->game.build_picture();
+        const int margin = (app->picture_width() - render::kScreenWidth) / 2;
+        for (int x = -margin; x < render::kScreenWidth + margin; x += 8) {
+            for (int y = 4; y < render::kScreenHeight; y += 8) {
+                ASSERT_EQ(shows_ground(*app->game.built, x, y), arena.solid_at(float(x), float(y)))
+                    << x << "," << y;
+            }
+        }
+        app->game.reset();
+    }
 }
 
 TEST_F(GameFrames, InputFileReplacesTheKeyboard) {

@@ -73,8 +73,9 @@ std::string App::picture_options_key() const {
 
 void App::apply_picture_options() {
     render::Options& options = game.options;
-    options.wide = settings.widescreen != 0;
-    game.arena.narrow = !options.wide;
+    const bool wide = settings.widescreen != 0;
+    game.arena.narrow = !wide;
+    options.wide = wide || game.arena.active;  // aspect() shows no match at 4:3
     options.pack = chosen_pack();
     options.hud = settings.hud != 0;
     options.show_seed = settings.run_seed_hud != 0;
