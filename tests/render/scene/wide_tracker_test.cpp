@@ -257,16 +257,27 @@ TEST_F(Puppet, ChangesStayInTheMapAndGoBackWithARewind) {
 }
 
 TEST_F(Puppet, ALevelThatStartsAgainHasItsBlocksBack) {
-    lay_level({{1, 2, 3}}, 2);
-    changed[{20, 5}] = 0;
-    walk(0, 0, 256, 0);
-    changed.clear();
-    set(ram::kMode, ram::kLevelStart);
-    show(256, 0);
-    EXPECT_FALSE(tracker.located);
-    set(ram::kMode, 0x80 | ram::kPlay);
-    walk(4, 0, 0, 0);
-    EXPECT_TRUE(map_shows_world(0, 0, 96, 24));
+    const std::vector<int> ways[] = {
+        {ram::kLevelStart},
+        {ram::kLifeLost, ram::kPlay},  // loads the level while the old screen still shows
+        {ram::kLifeLost},
+    };
+    for (const std::vector<int>& way : ways) {
+        SCOPED_TRACE(testing::PrintToString(way));
+        tracker = {};
+        lay_level({{1, 2, 3}}, 2);
+        changed[{20, 5}] = 0;
+        walk(0, 0, 256, 0);
+        for (const int mode : way) {
+            set(ram::kMode, mode);
+            show(256, 0);
+            EXPECT_EQ(tracker.located, mode == ram::kLifeLost);
+        }
+        changed.clear();
+        set(ram::kMode, 0x80 | ram::kPlay);
+        walk(4, 0, 0, 0);
+        EXPECT_TRUE(map_shows_world(0, 0, 96, 24));
+    }
 }
 
 TEST_F(Puppet, HistoryIsBoundedAndSurvivesTheCountersWrap) {

@@ -121,7 +121,7 @@ void match_screen(Following& f, int frames) {
     keep_map_current(f);
 }
 
-// Also after a lost life the game lays the level out anew, with every box and bag in its place.
+// The game lays the level out anew, with every box and bag in its place.
 void start_level(WideTracker& tracker) {
     if (tracker.steady != 0) tracker.key = tracker.dive_key = WideTracker::kNoKey;
     tracker.steady = 0;
@@ -138,10 +138,15 @@ void follow_frame(WideTracker& tracker, const sms::Machine& machine,
 
     note_drawn_block(tracker, machine, frames_passed);
     const uint8_t mode = ram::mode(machine);
-    if (mode == ram::kLevelStart) start_level(tracker);
+    // After a lost life the game may load the level again without going through its start.
+    const bool again = tracker.life_lost && mode == ram::kPlay;
+    const bool loading =
+        mode == ram::kLevelStart || (again && !(ram::read(machine, ram::kMode) & ram::kModeRuns));
+    tracker.life_lost = mode == ram::kLifeLost || (again && loading);
+    if (loading || again) start_level(tracker);
     const LevelParameters level = read_level(tracker, machine);
     keep_maps(tracker, machine, level);
-    if (!tracker.map || mode == ram::kLevelStart) return;
+    if (!tracker.map || loading) return;
 
     tracker.steady = std::min(tracker.steady + frames_passed, WideTracker::kLongSteady);
     if (mode == ram::kLevelLeft && !tracker.locked) return;
