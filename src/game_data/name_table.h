@@ -21,6 +21,9 @@ inline constexpr uint16_t kShape = kTile | kFlipX | kFlipY;
 // The words of a message box: its blank, and from there on the letters in the order of ASCII.
 inline constexpr uint16_t kMessageBlank = 0x10B0;
 inline constexpr uint16_t kLastMessageLetter = 0x10EA;
+constexpr bool is_message(uint16_t word) {
+    return word >= kMessageBlank && word <= kLastMessageLetter;
+}
 
 // One of block::Kind (blocks.h).
 constexpr int kind(uint16_t word) {

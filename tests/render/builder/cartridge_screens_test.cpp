@@ -37,6 +37,26 @@ TEST(CartridgeScreens, TitleAfterTheLastLifeHasNoLevelAroundIt) {
     EXPECT_FALSE(play.builder.tracker.located);
 }
 
+// As after loading a state that was saved then: the builder hasn't seen the level without the box.
+TEST(CartridgeScreens, MessageHasTheLevelAroundItFromTheFirstPictureOn) {
+    constexpr uint8_t kPaperColour = 0x25;  // a castle's sky too
+    render::ArtPack pack;
+    pack.backdrops.emplace_back().colour = kPaperColour;
+    for (const int level : {1, 2, 9, 11}) {
+        SCOPED_TRACE(level);
+        WidePlay play(script_for_level(level) + "870:pad2.down");
+        Watcher late;
+        play.options.pack = late.options.pack = &pack;
+        watch_until(play, 900);
+        ASSERT_EQ(ram::mode(*play.machine), ram::kMessage);
+        ASSERT_TRUE(play.builder.tracker.located);
+        late.build(*play.machine);
+        EXPECT_TRUE(late.builder.tracker.located);
+        EXPECT_EQ(late.frame->camera, play.frame->camera);
+        EXPECT_EQ(late.frame->backdrop, play.frame->backdrop);
+    }
+}
+
 TEST(CartridgeScreens, RoomsOfTheEndingAreLit) {
     render::ArtPack pack;
     pack.has_palette = true;

@@ -54,8 +54,7 @@ class StripPainter {
     bool has(StripPlace::Fact fact) const { return place_.facts & fact; }
 
     bool is_message() const {
-        return rules_.message_box && !has(StripPlace::kFromMap) &&
-               place_.entry >= entry::kMessageBlank && place_.entry <= entry::kLastMessageLetter;
+        return rules_.message_box && !has(StripPlace::kFromMap) && entry::is_message(place_.entry);
     }
 
     uint8_t surrounding_colour() const {

@@ -28,11 +28,12 @@ uint8_t colour_at(const BuildContext& build, int index) {
     return video::colour(build.line0, index);
 }
 
-// Every second pixel of a line.
+// Every second pixel of a line, without those of a message box, which isn't the level's.
 template <class Use>
 void sample_line(const BuildContext& build, int line, Use use) {
     const ShownRow row(build, line);
     for (int column = 0; column < video::kTableColumns; column++) {
+        if (build.mode == ram::kMessage && game::entry::is_message(row.word(column))) continue;
         for (int x = 0; x < 8; x += 2) use(row.index_at(column, x));
     }
 }

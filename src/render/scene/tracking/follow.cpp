@@ -157,7 +157,7 @@ void follow_frame(WideTracker& tracker, const sms::Machine& machine,
         tracker.located = tracker.locked;
         return;
     }
-    const Window window(table);
+    const Window window(table, mode == ram::kMessage);
     Following following{tracker, machine, record.frame, mode, level, table, window};
     match_screen(following, gap >= 1 && gap <= kLongestPredictedGap ? int(gap) : 1);
 }

@@ -168,7 +168,7 @@ bool is_bag(uint16_t word) {
 std::optional<uint16_t> seen_at(const Following& f, int x, int y) {
     const int column = x - f.tracker.col;
     const int row = y - f.tracker.row;
-    if (!Window::compares(column, row)) return {};
+    if (!Window::compares(column, row) || f.window.words[row][column] == kUnknownCell) return {};
     return f.window.words[row][column];
 }
 
@@ -211,7 +211,7 @@ bool learn_from_screen(const Following& f) {
             const int x = f.tracker.col + column;
             const int y = f.tracker.row + row;
             const uint16_t seen = f.window.words[row][column];
-            if (!map.contains(x, y) || map.at(x, y) == seen) continue;
+            if (!map.contains(x, y) || map.at(x, y) == seen || seen == kUnknownCell) continue;
             const Place block{x & ~1, y & ~1};
             if (is_bag(map.at(x, y)) && !is_bag(seen) &&
                 std::find(taken_bags.begin(), taken_bags.end(), block) == taken_bags.end())

@@ -56,7 +56,7 @@ void tally_row(const Window& window, const LevelMap& map, Place place, int row, 
     while (place.x + column < 0) column += step;
     for (; column < end; column += step) {
         const uint16_t word = window.words[row][column];
-        const bool same = cells[place.x + column] == word;
+        const bool same = cells[place.x + column] == word || word == kUnknownCell;
         tally.matches += same;
         tally.features += same && word != window.commonest;
     }
@@ -85,12 +85,13 @@ uint16_t NameTable::word(int column, int row) const {
     return video::word_at(vram_, address_, column % video::kTableColumns, row % video::kTableRows);
 }
 
-Window::Window(const NameTable& table) {
+Window::Window(const NameTable& table, bool has_message) {
     WordCounts counts;
     key = kFnvStart;
     for (int row = 0; row < kRows; row++) {
         for (int column = 0; column < kColumns; column++) {
-            const uint16_t word = table.word(table.left_column() + column, table.top_row() + row);
+            uint16_t word = table.word(table.left_column() + column, table.top_row() + row);
+            if (has_message && game::entry::is_message(word)) word = kUnknownCell;
             words[row][column] = word;
             if (!compares(column, row)) continue;
             key = fnv1a(key, word);

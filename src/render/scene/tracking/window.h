@@ -41,7 +41,8 @@ struct Window {
     static constexpr int kColumns = 31;
     static constexpr int kRows = 23;
 
-    explicit Window(const NameTable& table);
+    // Under a message's letters the level can't be seen: those cells are unknown, and fit anything.
+    Window(const NameTable& table, bool has_message);
 
     static bool compares(int column, int row) {
         return column >= 1 && column < kColumns && row >= 1 && row < kRows;
