@@ -195,6 +195,7 @@ struct Game : Pictures {
     std::vector<uint8_t> rewind_scratch;
     std::vector<uint8_t> rewind_delta;
     int rewind_level = -1;
+    int rewind_wait = 0;  // frames until a new level's history begins
     bool rewinding = false;
     int frames_since_rewind = 1000;
     bool rewind_at_end = false;

@@ -17,6 +17,7 @@ namespace game {
 namespace {
 
 constexpr size_t kMostEntries = 1200;  // 20 seconds
+constexpr int kFadeIn = 16;            // frames; with an art pack, levels are faded in
 
 constexpr size_t kVdpHead = offsetof(sms::Vdp, pixels);  // the picture is drawn again anyway
 constexpr size_t kMessageSize = 4;
@@ -94,6 +95,7 @@ void Game::rewind_clear() {
     rewind_history.clear();
     rewind_last.clear();
     rewind_level = -1;
+    rewind_wait = 0;
 }
 
 void Game::rewind_push(uint8_t pad1, uint8_t pad2, bool pause) {
@@ -111,6 +113,15 @@ void Game::rewind_push(uint8_t pad1, uint8_t pad2, bool pause) {
         if (debug()) std::fprintf(stderr, "rewind: cleared, level %x -> %x\n", rewind_level, level);
         rewind_clear();
         rewind_level = level;
+    }
+    // The game names a level while it still shows the one before, or the title. So the way back
+    // ends where the level itself is seen.
+    const bool starting =
+        ram::mode(machine) == ram::kLevelStart || ram::read(machine, ram::kMode) == ram::kPlay;
+    if (starting && rewind_history.empty()) rewind_wait = options.pack ? kFadeIn : 1;
+    if (rewind_wait > 0) {
+        rewind_wait--;
+        return;
     }
 
     rw_capture(rewind_scratch);

@@ -125,6 +125,29 @@ TEST(Rewind, KeepsTwentySecondsWithinItsMemory) {
     EXPECT_LT(bytes, 64u << 20);
 }
 
+// The game's mode and level change before its screen does, and then the new one is faded in.
+TEST(Rewind, EndsWhereTheLevelIsSeen) {
+    render::ArtPack pack;
+    pack.backdrops.emplace_back();
+    const auto game = game_in_level();
+    game->options.pack = &pack;
+    const auto ram = [&](uint16_t address) { return game::ram::read(game->machine, address); };
+    const uint8_t running = ram(game::ram::kMode);
+
+    game->frame(0, kLeft | kRight, false);
+    game->frame(0, kLeft | kRight | kButton1, false);  // the cartridge's way to finish a level
+    while (ram(game::ram::kMode) != running && game->machine.frames < 3000)
+        game->frame(0, 0, false);
+    for (int frame = 0; frame < 60; frame++) game->frame(0, 0, false);
+    ASSERT_TRUE(game->rewind_step(2));
+    while (game->rewind_step(2)) {
+    }
+    EXPECT_EQ(ram(game::ram::kLevel), 2);
+    EXPECT_EQ(ram(game::ram::kMode), running);
+    EXPECT_TRUE(game->built->map);
+    EXPECT_EQ(game->built->fade, 0);
+}
+
 TEST(Rewind, StopsAtTheEndAndWhereItMayNotGo) {
     const auto game = game_in_level();
     game->rewind_clear();
