@@ -432,15 +432,14 @@
         or      a
         ret     z
         ld      d, (ix + Y)
-        ld      a, (ix + AWAY_Y)
-        or      a
-        jr      z, 1f
-        dec     a                       ; above the picture only its feet may show
-        ret     nz
         ld      a, d
-        cp      0xE0
-        ret     c
-1:      ld      c, (ix + X)
+        cp      0xE0                    ; from there on the video chip shows it at the top, where the
+        ccf                             ; feet of things above the picture belong, and not those below
+        ld      a, 0
+        adc     a, 0
+        cp      (ix + AWAY_Y)
+        ret     nz
+        ld      c, (ix + X)
         xor     a
         sub     (ix + AWAY)
         ld      b, a

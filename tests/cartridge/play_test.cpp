@@ -138,6 +138,29 @@ TEST(Cartridge, SecondGamepadInAFriendsHandTakesNoShortCut) {
     EXPECT_EQ(play.byte(ram::money), 0);
 }
 
+// The video chip shows a sprite's last 32 lines at the top of the picture.
+TEST(Cartridge, NothingBelowTheShaftsPictureShowsAtItsTop) {
+    Play play("200:a*5 400:a*5 420:pad2.right/60 640:right*70/140 710:left*70/140 640:b*2/9");
+    play.run_to(cartridge_scripts::kPlaying);
+    const auto object = [&](int slot, int field) {
+        return play.machine->ram[(ram::objects.first & 0x1FFF) + slot * 32 + field];
+    };
+    int waiting_below = 0;
+    while (play.machine->frames < 1600) {
+        bool any_above = false;
+        for (int slot = 0; slot < 24; slot++) {
+            const bool at_top = object(slot, 0) && object(slot, 14) >= 0xE0;
+            any_above |= at_top && (slot == 0 || object(slot, 10) == 1);
+            waiting_below += at_top && slot > 0 && object(slot, 10) == 0;
+        }
+        play.run_frame();
+        const uint8_t* lines = &play.machine->vdp.vram[cartridge::vram::sprite_table.first];
+        for (int i = 0; i < 64 && lines[i] != 0xD0 && !any_above; i++)
+            ASSERT_TRUE(lines[i] < 0xD0 || lines[i] == 0xFF) << "frame " << play.machine->frames;
+    }
+    EXPECT_GT(waiting_below, 0);
+}
+
 TEST(Cartridge, EndingTellsItsStoryToTheEnd) {
     Play play(std::string(cartridge_scripts::kEnding) + " 1700:a/150");
     play.run_to(1000);
