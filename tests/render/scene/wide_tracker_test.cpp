@@ -105,7 +105,8 @@ TEST(WideTracker, ScreensOfAnyOtherLengthAreRefused) {
 class Puppet : public testing::Test {
   protected:
     using Rows = std::vector<std::vector<int>>;  // of screens
-    static constexpr int kBag = 10;              // a block
+    static constexpr int kAir = 9, kBag = 10;    // blocks
+    static constexpr int kSky = 39;              // a screen of nothing but air
     static constexpr uint16_t kFirstList = 0x8000, kSecondList = 0x8800, kBlocks = 0x8200;
 
     Puppet() {
@@ -131,9 +132,11 @@ class Puppet : public testing::Test {
 
     static int address_of(int screen) { return screen == 0 ? 0xBFF0 : 0x9000 + screen * 0x100; }
     static int block_of(int screen, int i) {
+        if (screen == kSky) return kAir;
         return i == 0x5F ? kBag : 11 + std::minstd_rand(screen * 7919 + i * i * 10007)() % 97;
     }
     static uint16_t word_of(int block, int quarter) {
+        if (block == kAir) return 4 * kAir;
         return uint16_t(block * 4 + quarter + (block == kBag ? 0x4000 : 0));
     }
     uint16_t world_word(int x, int y) const {
@@ -278,6 +281,20 @@ TEST_F(Puppet, ALevelThatStartsAgainHasItsBlocksBack) {
         walk(4, 0, 0, 0);
         EXPECT_TRUE(map_shows_world(0, 0, 96, 24));
     }
+}
+
+TEST_F(Puppet, AShaftThatBeginsInOpenSkyIsFollowedFromItsTop) {
+    lay_level({{kSky, kSky}, {1, 2}, {3, 4}}, 1, 3);
+    set(ram::kLevelShape, ram::kShapeVertical);
+    for (const int mode : {int{ram::kLevelStart}, int{ram::kPlay}}) {
+        set(ram::kMode, mode);
+        show(0, 0);
+        EXPECT_FALSE(tracker.located) << "the level is being loaded";
+    }
+    set(ram::kMode, 0x80 | ram::kPlay);
+    show(0, 0);
+    expect_at(0, 0);
+    walk(0, 0, 0, 300);
 }
 
 TEST_F(Puppet, HistoryIsBoundedAndSurvivesTheCountersWrap) {

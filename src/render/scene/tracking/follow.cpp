@@ -102,10 +102,20 @@ void lose_screen(const Following& f) {
     tracker.located = tracker.locked;
 }
 
+// A run's shaft may begin in open sky, which fits anywhere. But the way down begins at the map's
+// top, so the scroll registers alone tell the place.
+bool begins_shaft(Following& f) {
+    const bool runs = f.ram(ram::kMode) == (ram::kModeRuns | ram::kPlay);
+    if (!runs || !(f.ram(ram::kLevelShape) & ram::kShapeVertical)) return false;
+    const Place place{f.table.left_column(), f.table.top_row()};
+    f.match = {place, score_at(f.window, *f.tracker.map, place)};
+    return f.match.score == 1;
+}
+
 void match_screen(Following& f, int frames) {
     WideTracker& tracker = f.tracker;
     const bool loading = tracker.steady < kSettledFrames || f.mode == ram::kLevelLeft;
-    if (loading && !f.window.has_features()) {
+    if (loading && !f.window.has_features() && !begins_shaft(f)) {
         tracker.locked = false;
         return;
     }
