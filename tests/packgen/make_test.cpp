@@ -231,6 +231,8 @@ TEST_F(Making, GivesOnePackWithAnyNumberOfWorkers) {
     const render::ArtPack::Entry entry = pack.find(blank, sky);
     ASSERT_NE(entry.pixels, nullptr);
     EXPECT_THAT(std::vector(entry.pixels, entry.pixels + 64), testing::Each(0xFF0057FF));
+    constexpr int kForest = 0x04;
+    EXPECT_EQ(pack.backdrop(kForest, 0)->layers.at(1).row_kinds.at(100), 1) << "trunks";
 
     const TileKey of_stone = std::stoull(folder.read_text("a/debug/tablet/keys.txt"), nullptr, 16);
     EXPECT_EQ(pack.tiles.at(of_stone).kind, render::ArtPack::Tile::kMaterial);
