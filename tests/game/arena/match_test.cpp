@@ -100,7 +100,12 @@ TEST(Match, EveryLevelMakesAnArenaWhoseMapIsWhatTheScreenShows) {
         EXPECT_EQ(arena.tiles_at_odds, 0);
         EXPECT_GT(arena.spots.size(), 10u);
         EXPECT_EQ(arena.storm.on, arena.level == 10);
-        play_wildly(*game, 600, random);
+        play_wildly(*game, 1, random);
+        const auto is_creature = [&](const render::Frame::Sprite& sprite) {
+            return std::ranges::count(arena.enemy_patterns, sprite.pattern) > 0;
+        };
+        EXPECT_TRUE(std::ranges::any_of(arena.sprites, is_creature));
+        play_wildly(*game, 599, random);
     }
     EXPECT_EQ(seen.size(), 11u);
 }

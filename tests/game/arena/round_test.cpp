@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "game/arena/name_table.h"
 #include "game/arena/picture/patterns.h"
 #include "game/arena/sound.h"
@@ -335,6 +337,15 @@ TEST(Picture, APoseIsMirroredAndRecolouredWhole) {
         EXPECT_EQ(read_pattern(ring.machine.vdp, other.pieces[i].tile), expected);
         EXPECT_EQ(other.pieces[i].x, plain.width() - 8 - plain.pieces[i].x);
     }
+}
+
+TEST(Picture, EachPlayerHasAColourOfItsOwn) {
+    DrawnArena ring(kFour);
+    ring.play(1);
+    std::set<uint8_t> colours;
+    for (int player = 0; player < kSeats; player++)
+        colours.insert(ring.arena.suit_colour(ring.machine, player));
+    EXPECT_EQ(colours.size(), 4u);
 }
 
 TEST(Picture, AClosedOutlineIsFilledAndAnOpenOneIsNot) {

@@ -369,7 +369,9 @@ TEST_F(StillScene, TheArenasPicturesAreShadedAndItsMasksFlash) {
     play.options.own16[0] = codes;
     play.options.arena_masks[kPattern] = 0b10;
     play.options.arena_mask_keys[kPattern] = 1;
+    play.options.arena_sprites = {sprite_at(-100, 50), sprite_at(300, 50)};
     const Frame& frame = next();
+    EXPECT_EQ(frame.sprites.size(), 2u) << "those in the wings too, and none of the console's";
     EXPECT_THAT(std::vector(&frame.atlas[0], &frame.atlas[8]),
                 testing::ElementsAre(0, 0xFFFF00FF, 0xFF573457, 0xFFCE74AC, 0xFFAC57AC, 0xFF9034AC,
                                      0xFF740090, 0));

@@ -226,6 +226,15 @@ TEST(Shooting, EachLevelTakesItsTimeAndTurnsRoundFirst) {
     }
 }
 
+TEST(Shooting, AnArmedPlayerHitsFromAfar) {
+    for (const int level : {kNormal, kHard}) {
+        DrawnArena drawn({".1.......2......", "################"}, p1_at(level));
+        drawn.arena.fighters[0].bracelet = 600;
+        EXPECT_GT(drawn.play_until([&] { return drawn.arena.fighters[1].lives < 5; }, 300), 0);
+        EXPECT_LT(drawn.arena.fighters[0].x, 80);
+    }
+}
+
 // A player who only ever holds right, with nothing but the guard to save it.
 bool survives_running_right(const Map& map, int level, bool guarded) {
     DrawnArena drawn(map);
