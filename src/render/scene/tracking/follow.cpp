@@ -104,7 +104,7 @@ void lose_screen(const Following& f) {
 
 // A run's shaft may begin in open sky, which fits anywhere. But the way down begins at the map's
 // top, so the scroll registers alone tell the place.
-bool begins_shaft(Following& f) {
+bool find_top_of_shaft(Following& f) {
     const bool runs = f.ram(ram::kMode) == (ram::kModeRuns | ram::kPlay);
     if (!runs || !(f.ram(ram::kLevelShape) & ram::kShapeVertical)) return false;
     const Place place{f.table.left_column(), f.table.top_row()};
@@ -115,7 +115,7 @@ bool begins_shaft(Following& f) {
 void match_screen(Following& f, int frames) {
     WideTracker& tracker = f.tracker;
     const bool loading = tracker.steady < kSettledFrames || f.mode == ram::kLevelLeft;
-    if (loading && !f.window.has_features() && !begins_shaft(f)) {
+    if (loading && !f.window.has_features() && !find_top_of_shaft(f)) {
         tracker.locked = false;
         return;
     }
