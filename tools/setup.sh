@@ -102,9 +102,11 @@ END
 )
 
 # configure FOLDER OPTION…: does nothing when the folder is configured with these options already.
+# A newer compiler's new warning must not stop a player or a newcomer: only .ci/run stops at one.
 configure() {
     local folder="$1" stamp="$1/configured-with.txt"
     shift
+    set -- "-DWARNINGS_AS_ERRORS=${WARNINGS_AS_ERRORS:-OFF}" "$@"
     [ -f "$folder/build.ninja" ] && [ "$(cat "$stamp" 2>/dev/null)" = "$*" ] && return
     say "Configuring"
     run_logged configure cmake -S "$root" -B "$folder" -G Ninja "-DCMAKE_PREFIX_PATH=$sdl_prefix" "$@" ||

@@ -192,7 +192,8 @@ class Figures {
     // All tiles of a picture, or those whose numbers stand behind a colon.
     void plain_tiles(const std::string& name) {
         const size_t colon = std::min(name.find(':'), name.size());
-        const Picture& picture = find_picture(pictures_, name.substr(0, colon));
+        const std::string picture_name = name.substr(0, colon);
+        const Picture& picture = find_picture(pictures_, picture_name);
         const std::string wanted = name.substr(colon);
         for (int i = 0; i < picture.tile_columns() * picture.tile_rows(); i++) {
             if (wanted.empty() || wanted.find(static_cast<char>('0' + i)) != std::string::npos)
