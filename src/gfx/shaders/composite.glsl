@@ -310,5 +310,7 @@ void main() {
         }
         if (i < samples) sum += weight * colour;  // see README.md on loops
     } while (++i < samples);
-    oColour = vec4(sum, 1.0);
+    // A mixture by simple shares often lies exactly between two of the target's 256 steps. This little
+    // more makes every GPU take the upper one: post_sharp.frag can turn one step into several.
+    oColour = vec4(sum + 0.05 / 255.0, 1.0);
 }

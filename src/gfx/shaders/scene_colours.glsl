@@ -85,7 +85,8 @@ vec3 vignetted(vec3 c, vec2 p) {
     index = clamp(index, 0.0, 6.0);
     vec3 low = level_colour(index);
     vec3 high = level_colour(index + 1.0);
-    vec3 up = vec3(greaterThan((dark - low) / (high - low),
-                               vec3(coarse_threshold(hi_texel_at(p)))));
+    // Some columns darken a level exactly to a threshold. A hair less makes it pass on every GPU.
+    float threshold = coarse_threshold(hi_texel_at(p)) - 1.0 / 4096.0;
+    vec3 up = vec3(greaterThan((dark - low) / (high - low), vec3(threshold)));
     return mix(low, high, up);
 }
