@@ -158,10 +158,11 @@ TEST(PostPrograms, LookTheSameOnBothDevices) {
         for (const Gpu kind : {Gpu::kOpenGl, Gpu::kSdlGpu}) {
             OpenGpu gpu(kind, 64, 64);
             ASSERT_NE(gpu.device, nullptr) << gpu.error;
-            pictures[int(kind)] = drawn(*gpu.device, program, source, 1024, 768, params);
+            Picture& picture = pictures[int(kind)];
+            picture = drawn(*gpu.device, program, source, 1024, 768, params);
+            keep_picture(picture, std::string(program).substr(5) + " " + gpu.device->name());
         }
-        EXPECT_LE(largest_difference(pictures[0], pictures[1]), 1);
-        keep_picture(pictures[1], std::string(program).substr(5));
+        EXPECT_TRUE(drawn_alike(pictures[0], pictures[1]));
     }
 }
 

@@ -44,3 +44,13 @@ Picture read_picture(gfx::Device& device, gfx::Texture* texture) {
     EXPECT_TRUE(device.read_pixels(texture, picture.pixels));
     return picture;
 }
+
+testing::AssertionResult drawn_alike(const Picture& a, const Picture& b) {
+    if (a.w != b.w || a.h != b.h) return testing::AssertionFailure() << "their sizes differ";
+    size_t different = 0;
+    for (size_t i = 0; i < a.pixels.size(); i++)
+        different += largest_difference(a.pixels[i], b.pixels[i]) > 1;
+    if (different <= a.pixels.size() / 2000) return testing::AssertionSuccess();
+    return testing::AssertionFailure()
+           << different << " pixels differ, by up to " << largest_difference(a, b);
+}

@@ -36,6 +36,10 @@ private:
 // The picture of a texture; an empty one, and a failed test, when it can't be read.
 Picture read_picture(gfx::Device& device, gfx::Texture* texture);
 
+// Whether two devices drew the same: no channel differs by more than 1, but for one pixel in 2000.
+// Where a last bit decides a colour, drivers and GPUs go either way. A row or a word is more than that.
+testing::AssertionResult drawn_alike(const Picture& a, const Picture& b);
+
 class GpuTest : public testing::TestWithParam<Gpu> {
 protected:
     static constexpr int kWindowW = 320;

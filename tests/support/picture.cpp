@@ -9,16 +9,21 @@
 #include "base/png.h"
 #include "game/intake/rom_file.h"
 
+int largest_difference(uint32_t a, uint32_t b) {
+    int largest = 0;
+    for (int shift = 0; shift < 32; shift += 8) {
+        const int from = a >> shift & 0xFF;
+        const int to = b >> shift & 0xFF;
+        largest = std::max(largest, std::abs(from - to));
+    }
+    return largest;
+}
+
 int largest_difference(const Picture& a, const Picture& b) {
     if (a.w != b.w || a.h != b.h) return 256;
     int largest = 0;
-    for (size_t i = 0; i < a.pixels.size(); i++) {
-        for (int shift = 0; shift < 32; shift += 8) {
-            const int from = a.pixels[i] >> shift & 0xFF;
-            const int to = b.pixels[i] >> shift & 0xFF;
-            largest = std::max(largest, std::abs(from - to));
-        }
-    }
+    for (size_t i = 0; i < a.pixels.size(); i++)
+        largest = std::max(largest, largest_difference(a.pixels[i], b.pixels[i]));
     return largest;
 }
 

@@ -270,7 +270,7 @@ TEST(Renderer, DrawsTheSameOnEveryDevice) {
             if (kind == Gpu::kOpenGl)
                 first.push_back(std::move(picture));
             else
-                EXPECT_LE(largest_difference(first[i], picture), 1) << cases[i].name;
+                EXPECT_TRUE(drawn_alike(first[i], picture)) << cases[i].name;
         }
         target.reset();
         renderer.shutdown();
