@@ -41,7 +41,7 @@ std::vector<TextVertex> rectangle(float x, float y, float w, float h, float r, f
 
 // What a test makes on a device, freed in time.
 class Scene {
-public:
+  public:
     explicit Scene(gfx::Device& on) : device(on) {}
     ~Scene() {
         for (gfx::Texture* t : textures) device.destroy_texture(t);
@@ -69,7 +69,7 @@ public:
         return pipelines.back();
     }
 
-private:
+  private:
     gfx::Device& device;
     std::vector<gfx::Texture*> textures;
     std::vector<gfx::Buffer*> buffers;
@@ -155,6 +155,7 @@ TEST_P(DeviceTest, CopyTransitions) {
     constexpr uint32_t kBlue = rgba(0, 0, 255);
     constexpr uint32_t kNight = rgba(0, 0, 0);
     const std::vector<uint32_t> blue = {kBlue};
+    // clang-format off
     struct Case { const char* name; CopyUniforms uniforms; int red; int blue; int black; };
     const Case cases[] = {
         // name                    uniforms                          red   blue  black
@@ -165,6 +166,7 @@ TEST_P(DeviceTest, CopyTransitions) {
         {"open iris",              {.iris = {0.5f, 0.5f, 2, 1}},    1024,    0,     0},
         {"half as wide",           {.span = 2},                        0,  512,   512},
     };
+    // clang-format on
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         const Picture picture = copied(device(), 32, blue, c.uniforms);
@@ -387,7 +389,8 @@ TEST(SdlGpuDevice, KeepsFramesInFlightWithinItsLimits) {
 }
 
 TEST(SdlGpuDevice, TakesFramesInFlightFromTheEnvironment) {
-    for (const auto& [text, frames] : {std::pair("7", 3), std::pair("0", 1), std::pair("many", 1)}) {
+    for (const auto& [text, frames] :
+         {std::pair("7", 3), std::pair("0", 1), std::pair("many", 1)}) {
         SCOPED_TRACE(text);
         setenv("TB_FRAMES_IN_FLIGHT", text, 1);
         OpenGpu gpu(Gpu::kSdlGpu, 64, 64);

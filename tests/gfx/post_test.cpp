@@ -113,6 +113,7 @@ INSTANTIATE_ON_EVERY_GPU(PostTest);
 
 TEST_P(PostTest, SharpTakesTheAverageOfTheCoveredTexels) {
     const Picture source = test_picture();
+    // clang-format off
     struct Case { const char* name; int w; int h; int allowed; };
     const Case cases[] = {
         // name                       width  height  allowed difference
@@ -120,6 +121,7 @@ TEST_P(PostTest, SharpTakesTheAverageOfTheCoveredTexels) {
         {"between two scales",           700,     500,  3},
         {"smaller than the picture",     200,     150,  3},
     };
+    // clang-format on
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         const Picture picture =
@@ -148,7 +150,8 @@ TEST(PostPrograms, LookTheSameOnBothDevices) {
     const std::vector<std::pair<const char*, std::vector<Param>>> cases = {
         {"post:sharp", {{"MegaDrive", 1}}},
         {"post:crt-scanlines", {{"SCANLINE", 0.5f}, {"MASK", 0.3f}, {"GLOW", 0.3f}}},
-        {"post:crt-curved", {{"CURVE", 0.08f}, {"SCANLINE", 0.5f}, {"MASK", 0.3f}, {"VIGNETTE", 0.35f}}},
+        {"post:crt-curved",
+         {{"CURVE", 0.08f}, {"SCANLINE", 0.5f}, {"MASK", 0.3f}, {"VIGNETTE", 0.35f}}},
         {"post:lcd", {{"GAP", 0.45f}, {"GAPW", 0.12f}}},
         {"post:composite", {{"BLUR", 0.6f}, {"BLEED", 0.5f}, {"LINES", 0.2f}}},
     };

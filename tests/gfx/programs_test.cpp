@@ -76,6 +76,7 @@ TEST(Programs, UniformsLieWhereOpenGlLooksForThem) {
 
 // Whoever sets a uniform counts on its name and size. A change here is a change for the renderer.
 TEST(Programs, KeepTheirInterface) {
+    // clang-format off
     struct Case { const char* name; uint32_t vertex_block; uint32_t fragment_block; size_t textures; };
     const Case cases[] = {
         // program           vertex  fragment  textures
@@ -93,6 +94,7 @@ TEST(Programs, KeepTheirInterface) {
         {"post:lcd",             64,       32,        1},
         {"post:composite",       64,       28,        1},
     };
+    // clang-format on
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         const gfx::Program* program = gfx::find_program(c.name);

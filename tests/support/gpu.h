@@ -19,7 +19,7 @@ enum class Gpu { kOpenGl, kSdlGpu };
 
 // A window and its device. It frees both; the test frees what it made through the device.
 class OpenGpu {
-public:
+  public:
     OpenGpu(Gpu kind, int window_w, int window_h);
     ~OpenGpu();
     OpenGpu(const OpenGpu&) = delete;
@@ -29,7 +29,7 @@ public:
     SDL_Window* window = nullptr;
     std::string error;
 
-private:
+  private:
     void* gl_context = nullptr;
 };
 
@@ -37,11 +37,12 @@ private:
 Picture read_picture(gfx::Device& device, gfx::Texture* texture);
 
 // Whether two devices drew the same: no channel differs by more than 1, but for one pixel in 2000.
-// Where a last bit decides a colour, drivers and GPUs go either way. A row or a word is more than that.
+// Where a last bit decides a colour, drivers and GPUs go either way. A row or a word is more than
+// that.
 testing::AssertionResult drawn_alike(const Picture& a, const Picture& b);
 
 class GpuTest : public testing::TestWithParam<Gpu> {
-protected:
+  protected:
     static constexpr int kWindowW = 320;
     static constexpr int kWindowH = 240;
 
