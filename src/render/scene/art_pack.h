@@ -79,7 +79,7 @@ struct ArtPack {
         float haze_b = 0;        // blue
         float haze = 0;          // amount
         float extra = 0;         // kept from the file, used by nothing
-        uint8_t title_only = 0;  // never drawn: it marks the colour as scenery in its level
+        uint8_t title_only = 0;  // never drawn: its colour is no sky or water there
         int32_t weather = kNoWeather;
         float weather_density = 0;  // how dense the weather is, 0 to 1
         uint32_t weather_a = 0;     // the weather's two colours, 0xRRGGBB
