@@ -7,6 +7,7 @@
 #include <memory>
 #include <random>
 
+#include "game_data/name_table.h"
 #include "game_data/ram.h"
 #include "render/scene/tracking/level_layout.h"
 #include "support/cartridge.h"
@@ -185,8 +186,10 @@ class Puppet : public testing::Test {
         for (int row = y / 8; row <= y / 8 + 24; row++) {
             for (int column = x / 8; column < x / 8 + 32; column++) {
                 const int at = 0x3800 + row % 28 * 64 + column % 32 * 2;
-                record.vram[at] = uint8_t(world_word(column, row));
-                record.vram[at + 1] = uint8_t(world_word(column, row) >> 8);
+                const bool in_box = box_rows > 0 && row - y / 8 - 2 < box_rows;
+                const uint16_t word = in_box ? game::entry::kMessageBlank : world_word(column, row);
+                record.vram[at] = uint8_t(word);
+                record.vram[at + 1] = uint8_t(word >> 8);
             }
         }
         set(ram::kScreenColumn, game_column.value_or(x / 256));
@@ -220,6 +223,7 @@ class Puppet : public testing::Test {
     Rows world;                                  // what the screen shows
     std::map<std::pair<int, int>, int> changed;  // blocks of it
     std::optional<int> game_column;
+    int box_rows = 0;  // of a message at the screen's top
 };
 
 TEST_F(Puppet, OfEqualScreensTheGamesOwnIsTakenAndThenTheScrollDecides) {
@@ -295,6 +299,17 @@ TEST_F(Puppet, AShaftThatBeginsInOpenSkyIsFollowedFromItsTop) {
     show(0, 0);
     expect_at(0, 0);
     walk(0, 0, 0, 300);
+}
+
+TEST_F(Puppet, AMessageHidesTheLevelButIsNoSightOfIt) {
+    lay_level({{1, 2, kSky, 3}}, 3);
+    set(ram::kMode, ram::kMessage);
+    box_rows = 6;
+    show(256, 0);
+    expect_at(256, 0);
+    tracker = {};
+    show(2 * 256, 0);
+    EXPECT_FALSE(tracker.located) << "open sky and a box could be anywhere";
 }
 
 TEST_F(Puppet, HistoryIsBoundedAndSurvivesTheCountersWrap) {

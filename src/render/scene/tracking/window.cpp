@@ -14,7 +14,6 @@ namespace video = game::video;
 
 constexpr int kComparedColumns = Window::kColumns - 1;
 constexpr int kComparedRows = Window::kRows - 1;
-constexpr int kComparedCells = kComparedColumns * kComparedRows;
 
 // Open sky fits open sky anywhere. So from this many features on, which are the cells that don't
 // hold the commonest word, the score is also held to the share of them that fit.
@@ -58,7 +57,7 @@ void tally_row(const Window& window, const LevelMap& map, Place place, int row, 
         const uint16_t word = window.words[row][column];
         const bool same = cells[place.x + column] == word || word == kUnknownCell;
         tally.matches += same;
-        tally.features += same && word != window.commonest;
+        tally.features += same && window.is_feature(word);
     }
 }
 
@@ -87,6 +86,8 @@ uint16_t NameTable::word(int column, int row) const {
 
 Window::Window(const NameTable& table, bool has_message) {
     WordCounts counts;
+    int known = 0;
+    int most = 0;  // how often the commonest word stands there
     key = kFnvStart;
     for (int row = 0; row < kRows; row++) {
         for (int column = 0; column < kColumns; column++) {
@@ -95,19 +96,22 @@ Window::Window(const NameTable& table, bool has_message) {
             words[row][column] = word;
             if (!compares(column, row)) continue;
             key = fnv1a(key, word);
+            if (word == kUnknownCell) continue;
+            known++;
             if (counts.add(word) <= most) continue;
             most++;
             commonest = word;
         }
     }
+    features = known - most;
     for (int row = 1; row < kRows; row += int(Step::Coarse)) {
         for (int column = 1; column < kColumns; column += int(Step::Coarse))
-            coarse_features += words[row][column] != commonest;
+            coarse_features += is_feature(words[row][column]);
     }
 }
 
 bool Window::has_features() const {
-    return kComparedCells - most >= kFewestFeatures;
+    return features >= kFewestFeatures;
 }
 
 float score_at(const Window& window, const LevelMap& map, Place place, Step step, float need,
@@ -126,7 +130,7 @@ float score_at(const Window& window, const LevelMap& map, Place place, Step step
         if (tally.matches + --rows_left * in_row < needed) return -1;
     }
     const float score = float(tally.matches) / float(compared);
-    const int features = step == Step::Fine ? kComparedCells - window.most : window.coarse_features;
+    const int features = step == Step::Fine ? window.features : window.coarse_features;
     if (features < kFewestFeatures) return score;
     return std::min(score, float(tally.features) / float(features) + kFeatureAllowance);
 }

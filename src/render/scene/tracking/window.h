@@ -47,13 +47,14 @@ struct Window {
     static bool compares(int column, int row) {
         return column >= 1 && column < kColumns && row >= 1 && row < kRows;
     }
+    bool is_feature(uint16_t word) const { return word != commonest && word != kUnknownCell; }
     // False for a screen of nearly nothing but one word, which would fit anywhere.
     bool has_features() const;
 
     std::array<std::array<uint16_t, kColumns>, kRows> words;
     uint16_t commonest = 0;
-    int most = 0;             // how often it stands among the compared cells
-    int coarse_features = 0;  // the other words among those of Step::Coarse
+    int features = 0;         // the other known words among the compared cells
+    int coarse_features = 0;  // and among those of Step::Coarse
     uint64_t key = 0;         // a hash of the compared cells
 };
 
