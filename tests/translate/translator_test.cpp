@@ -74,7 +74,7 @@ TEST(Translator, TakesTheRevisionNeededOutOfAZip) {
 TEST(Translator, OnlyTheRealGameKeepsItsFilesInThePlayersFolder) {
     Bytes real = cartridge_image();
     const std::string_view mark = "GAME TEXTS";
-    *std::ranges::search(real, mark).begin() = 0;
+    *std::search(real.begin(), real.end(), mark.begin(), mark.end()) = 0;
     EXPECT_EQ(folder_of(real), "");
     Bytes other = real;
     other[0x6F45]++;

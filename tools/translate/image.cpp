@@ -47,7 +47,8 @@ bool is_needed_revision(const Bytes& image) {
 
 std::string folder_of(const Bytes& image) {
     constexpr std::string_view kOnlyInOurCartridge = "GAME TEXTS";
-    const bool ours = !std::ranges::search(image, kOnlyInOurCartridge).empty();
+    const bool ours = std::search(image.begin(), image.end(), kOnlyInOurCartridge.begin(),
+                                  kOnlyInOurCartridge.end()) != image.end();
     if (is_needed_revision(image) && !ours) return "";
     return "image-" + sha1_hex(image).substr(0, 8) + "/";
 }
