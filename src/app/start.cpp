@@ -39,7 +39,8 @@ bool start_sdl(std::string* missing) {
     return true;
 }
 
-// Another image's states, food and art must never meet the real game's.
+// Another image's states, food and art must never meet the real game's. The cartridge's own build
+// has a fixed name for its folder: with each change of the cartridge its digest is another one.
 std::string image_folder() {
     return game::kForTestCartridge ? "cartridge/" : rec_rom_folder;
 }

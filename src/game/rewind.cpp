@@ -17,7 +17,6 @@ namespace game {
 namespace {
 
 constexpr size_t kMostEntries = 1200;  // 20 seconds
-constexpr int kFadeIn = 16;            // frames; with an art pack, levels are faded in
 
 constexpr size_t kVdpHead = offsetof(sms::Vdp, pixels);  // the picture is drawn again anyway
 constexpr size_t kMessageSize = 4;
@@ -118,7 +117,7 @@ void Game::rewind_push(uint8_t pad1, uint8_t pad2, bool pause) {
     // ends where the level itself is seen.
     const bool starting =
         ram::mode(machine) == ram::kLevelStart || ram::read(machine, ram::kMode) == ram::kPlay;
-    if (starting && rewind_history.empty()) rewind_wait = options.pack ? kFadeIn : 1;
+    if (starting && rewind_history.empty()) rewind_wait = options.pack ? render::kLevelFadeIn : 1;
     if (rewind_wait > 0) {
         rewind_wait--;
         return;

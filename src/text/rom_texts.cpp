@@ -6,8 +6,7 @@
 namespace rom_texts {
 namespace {
 
-constexpr std::string_view kDirectory = "GAME TEXTS 1";
-constexpr size_t kDirectorySize = 15;  // behind its name
+constexpr size_t kRecordSize = 15;  // behind its name
 constexpr uint32_t kBankSize = 0x4000;
 
 uint16_t word(std::span<const uint8_t> bytes, size_t at) {
@@ -27,10 +26,10 @@ std::optional<std::string> text_in(std::span<const uint8_t> rom, size_t begin, s
 }  // namespace
 
 std::optional<Texts> find(std::span<const uint8_t> rom) {
-    const auto name = std::search(rom.begin(), rom.end(), kDirectory.begin(), kDirectory.end());
-    const size_t at = static_cast<size_t>(name - rom.begin()) + kDirectory.size();
-    if (at + kDirectorySize > rom.size()) return {};
-    const std::span<const uint8_t> entry = rom.subspan(at, kDirectorySize);
+    const auto name = std::search(rom.begin(), rom.end(), kRecordName.begin(), kRecordName.end());
+    const size_t at = static_cast<size_t>(name - rom.begin()) + kRecordName.size();
+    if (at + kRecordSize > rom.size()) return {};
+    const std::span<const uint8_t> entry = rom.subspan(at, kRecordSize);
 
     Texts texts;
     const size_t count = entry[0];

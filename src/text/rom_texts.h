@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "game_data/rom.h"
@@ -18,6 +19,9 @@ struct Machine;
 }
 
 namespace rom_texts {
+
+// The record begins with this. No other image has it, so it tells the test cartridge too.
+inline constexpr std::string_view kRecordName = "GAME TEXTS 1";
 
 // Between lines and pages, in the image as in the translations.
 inline constexpr char kLineEnd = '/';

@@ -37,8 +37,7 @@ class OpenGpu {
 Picture read_picture(gfx::Device& device, gfx::Texture* texture);
 
 // Whether two devices drew the same: no channel differs by more than 1, but for one pixel in 2000.
-// Where a last bit decides a colour, drivers and GPUs go either way. A row or a word is more than
-// that.
+// Where a last bit decides a colour, drivers and GPUs go either way. A missing word is more.
 testing::AssertionResult drawn_alike(const Picture& a, const Picture& b);
 
 class GpuTest : public testing::TestWithParam<Gpu> {

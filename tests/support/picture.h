@@ -18,8 +18,7 @@ constexpr uint32_t rgba(int r, int g, int b, int a = 255) {
     return uint32_t(r) | uint32_t(g) << 8 | uint32_t(b) << 16 | uint32_t(a) << 24;
 }
 
-// Largest difference of any channel between two pixels, or two pictures; 256 when their sizes
-// differ.
+// Largest difference of any channel between two pixels, or two pictures: 256 if the sizes differ.
 int largest_difference(uint32_t a, uint32_t b);
 int largest_difference(const Picture& a, const Picture& b);
 

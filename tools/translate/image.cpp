@@ -5,6 +5,7 @@
 #include "base/safe_file.h"
 #include "base/sha1.h"
 #include "game/intake/rom_file.h"
+#include "text/rom_texts.h"
 
 namespace {
 
@@ -46,9 +47,9 @@ bool is_needed_revision(const Bytes& image) {
 }
 
 std::string folder_of(const Bytes& image) {
-    constexpr std::string_view kOnlyInOurCartridge = "GAME TEXTS";
-    const bool ours = std::search(image.begin(), image.end(), kOnlyInOurCartridge.begin(),
-                                  kOnlyInOurCartridge.end()) != image.end();
+    constexpr std::string_view kMark = rom_texts::kRecordName;
+    const bool ours =
+        std::search(image.begin(), image.end(), kMark.begin(), kMark.end()) != image.end();
     if (is_needed_revision(image) && !ours) return "";
     return "image-" + sha1_hex(image).substr(0, 8) + "/";
 }

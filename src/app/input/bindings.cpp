@@ -162,10 +162,11 @@ void App::bind_button(SDL_Gamepad* gamepad, int button) {
         button = relabelled(button);
     }
     const int before = std::exchange(list[size_t(capture_slot)], button);
-    const bool shares = capture_slot == kThird;  // getting off takes its button from nobody
-    for (int slot = 0; slot < kBindingSlots && !shares; slot++) {
-        if (slot != capture_slot && slot != kThird && list[size_t(slot)] == button)
-            list[size_t(slot)] = before;
+    if (capture_slot != kThird) {  // getting off may share its button, and takes it from nobody
+        for (int slot = 0; slot < kBindingSlots; slot++) {
+            if (slot != capture_slot && slot != kThird && list[size_t(slot)] == button)
+                list[size_t(slot)] = before;
+        }
     }
     save_settings();
 }

@@ -138,9 +138,10 @@ void bind_key(App& app, int scancode) {
     const auto bound = [&](int key) { return app.key_slot(key) >= 0; };
 
     keys[waiting] = scancode;
-    const bool shares = waiting == kThird;  // getting off takes its key from nobody
-    for (int slot = 0; slot < end && !shares; slot++) {
-        if (slot != waiting && slot != kThird && keys[slot] == scancode) keys[slot] = before;
+    if (waiting != kThird) {  // getting off may share its key, and takes it from nobody
+        for (int slot = 0; slot < end; slot++) {
+            if (slot != waiting && slot != kThird && keys[slot] == scancode) keys[slot] = before;
+        }
     }
     // Escape always opens the menu, so an action that was left on it would be lost.
     for (int slot = 0; slot < end && !escape_swaps(); slot++) {

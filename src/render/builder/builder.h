@@ -31,6 +31,9 @@ namespace render {
 
 struct BuilderMemory;
 
+// With an art pack a level's first pictures are faded in, over so many game frames.
+inline constexpr int kLevelFadeIn = 16;
+
 class Builder {
   public:
     Builder();

@@ -1,6 +1,5 @@
-// Keeps every library loaded until the process ends. The sanitizers can only pass over a driver's
-// leaks and races (leaks_of_drivers.txt, races_of_drivers.txt) while they can still name the
-// driver.
+// Keeps every library loaded until the process ends. The sanitizers pass over a driver's leaks and
+// races (leaks_of_drivers.txt, races_of_drivers.txt) only while they can still name the driver.
 extern "C" int dlclose(void*) {
     return 0;
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "render/builder/builder.h"
 #include "render/builder/finish/finish.h"
 #include "render/builder/phases.h"
 
@@ -22,7 +23,7 @@ constexpr uint8_t kLevelRuns = ram::kModeRuns | ram::kPlay;
 
 // Frames for a whole fade.
 constexpr float kFrozenFadeOut = 12;
-constexpr float kFrozenFadeIn = 16;
+constexpr float kFrozenFadeIn = kLevelFadeIn;
 constexpr float kHeldFadeOut = 6;
 constexpr float kHeldFadeIn = 8;
 

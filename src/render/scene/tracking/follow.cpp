@@ -33,8 +33,8 @@ Scrolled scrolled_since_placing(const WideTracker& tracker, const NameTable& tab
     return {-int8_t(table.h - tracker.last_h), down};
 }
 
-// A message box, the way back from it and the ending's text cover too much of the level for a
-// match.
+// A message box, the way back from it and the ending's text cover so much of the level that a place
+// once found isn't put in doubt.
 bool level_is_covered(const sms::Machine& machine) {
     const uint8_t mode = ram::mode(machine);
     return mode == ram::kMessage || mode == ram::kReturn ||
