@@ -41,6 +41,34 @@ TEST(Translator, FindsTheCodeBehindJumpTables) {
     }
 }
 
+// An instruction whose bytes lie in two slots stays with the interpreter: either bank can change.
+TEST(Translator, FollowsTheCodeAcrossASlotsEdge) {
+    constexpr uint16_t kTable = 0x200, kTarget = 0x300;
+    constexpr uint8_t kRet = 0xC9, kNop = 0x00;
+    const struct {
+        const char* name;
+        Bytes code;  // from 2 bytes before the edge on
+    } cases[] = {
+        {"CALL 0300", {0xCD, 0x00, 0x03}},
+        {"LD HL,0200; RST 20h", {0x21, 0x00, 0x02, 0xE7}},
+    };
+    for (const uint16_t edge : {0x0400, 0x4000, 0x8000}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(testing::Message() << std::hex << edge << ": " << c.name);
+            Bytes image(0xC000, kRet);
+            image[kTable] = 0x00;
+            image[kTable + 1] = kTarget >> 8;
+            image[edge - 3] = kNop;
+            std::ranges::copy(c.code, image.begin() + edge - 2);
+            const uint16_t entry = edge - 3;
+            const GameCode code = find_code(image, {entry});
+            EXPECT_FALSE(code.blocks.contains(entry));
+            EXPECT_TRUE(code.blocks.contains(edge + 1));
+            EXPECT_TRUE(code.blocks.contains(kTarget));
+        }
+    }
+}
+
 TEST(Translator, TakesTheRevisionNeededOutOfAZip) {
     Bytes other = cartridge_image();
     other[0x6F45]++;

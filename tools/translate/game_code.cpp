@@ -12,7 +12,7 @@ constexpr uint32_t kCodeEnd = 0xC000;  // RAM begins here
 
 // Where the bytes that the CPU sees may come from another part of the ROM: no block runs across.
 bool is_slot_edge(uint32_t address) {
-    return address == 0x0400 || address == 0x4000 || address == 0x8000 || address == kCodeEnd;
+    return address == 0x0400 || address == 0x4000 || address == 0x8000;
 }
 
 bool crosses_slot_edge(const Instruction& in) {
@@ -24,10 +24,11 @@ bool crosses_slot_edge(const Instruction& in) {
 
 class Finder {
   public:
-    explicit Finder(std::span<const uint8_t> image) : image(image) {}
+    explicit Finder(std::span<const uint8_t> image)
+        : image(image.first(std::min<size_t>(image.size(), kCodeEnd))) {}
 
     void add_entry(uint32_t address) {
-        if (address < kCodeEnd && address < image.size() && starts.insert(address).second) {
+        if (address < image.size() && starts.insert(address).second) {
             open.push_back(address);
         }
     }
@@ -60,12 +61,12 @@ class Finder {
         Table table = tables[start];
         for (uint32_t address = start;;) {
             const auto in = decode(image, address);
-            if (!in || crosses_slot_edge(*in)) return;
+            if (!in) return;
             address = in->next();
             if (in->is(Instruction::Table::Main, 0x21) && in->index == Z80Index::HL) {
                 table = {in->operand};
             }
-            if (in->ends_block || is_slot_edge(address)) {
+            if (in->ends_block || is_slot_edge(address) || crosses_slot_edge(*in)) {
                 follow_table(*in, table);
                 add_successors(*in);
                 return;
@@ -84,7 +85,7 @@ class Finder {
             add_jump_table(*table.address);
         else if (calls && in.target == kTableFetch)
             tables[in.next()] = {table.address, true};
-        else if (in.flow == Flow::BranchReturn || in.flow == Flow::Branch)
+        else if (in.flow == Flow::BranchReturn || in.flow == Flow::Branch || in.flow == Flow::Next)
             tables[in.next()] = table;
     }
 
