@@ -43,6 +43,13 @@ bool on_title(const sms::Machine& machine) {
     return ram::mode(machine) <= ram::kTitleMenu;
 }
 
+bool music_plays(const sms::Machine& machine) {
+    for (int channel = 0; channel < 4; channel++) {
+        if (ram::read(machine, uint16_t(ram::kMusicChannels + 32 * channel)) & 0x80) return true;
+    }
+    return false;
+}
+
 void release_pads(sms::Machine& machine) {
     machine.pad1 = 0;
     machine.pad2 = 0;
@@ -60,17 +67,26 @@ int App::game_mode() const {
     return ram::mode(game.machine);
 }
 
-// The choice opens over a title that has come to rest, without its music jumping.
+// The choice opens over a title that has come to rest, without its music jumping; music that the
+// game only asks for on the way there begins with the choice. A title that never says it has come
+// to rest may start the demo instead: then the choice opens over the title as it was.
 void App::finish_title_opening() {
     sms::Machine& machine = game.machine;
+    std::vector<uint8_t> before;
+    game.snapshot(before);
     SoundState sound;
     sound.keep(machine);
     const size_t heard = machine.audio.size();
     for (int i = 0; i < kLongestOpening && on_title(machine) && !game.title_opening_done(); i++) {
+        const bool had_music = music_plays(machine);
         release_pads(machine);
         machine.run_frame();
+        if (!had_music && music_plays(machine)) sound.keep(machine);
     }
-    sound.put_back(game);
+    if (game.title_opening_done())
+        sound.put_back(game);
+    else
+        game.restore(before, nullptr);
     machine.audio.resize(std::min(heard, machine.audio.size()));
     game.settle_title_logo();
 }

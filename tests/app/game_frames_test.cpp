@@ -2,16 +2,20 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
 #include "app/app.h"
 #include "app/small_pack.h"
+#include "game_data/ram.h"
 #include "support/cartridge.h"
 #include "support/temp_folder.h"
 #include "text/texts.h"
 
 namespace {
+
+namespace ram = game::ram;
 
 constexpr int kTitle = 230;  // frames after which the title waits for somebody
 
@@ -77,6 +81,27 @@ TEST_F(GameFrames, TitleChoiceOpensWhatWasChosen) {
     EXPECT_EQ(app->run_setup.stages, 12);
     EXPECT_EQ(app->game.options.title_choice, 1) << "stays lit behind the page";
     EXPECT_FALSE(app->plays());
+}
+
+// Titles with other habits, as a frame hook sees to them.
+TEST_F(GameFrames, TitleThatNeverComesToRestHasItsChoice) {
+    app->game.machine.frame_hook = [](sms::Machine& machine, void*) {
+        ram::at(machine, ram::kTitleStep) = 1;
+    };
+    start_classic();
+}
+
+TEST_F(GameFrames, TitleMusicBeginsWithTheChoiceIfTheOpeningHadNone) {
+    app->game.machine.frame_hook = [](sms::Machine& machine, void*) {
+        const bool opens = machine.frames < 400;
+        ram::at(machine, ram::kTitleStep) = opens ? 1 : 6;
+        if (machine.frames <= 400) ram::at(machine, ram::kSoundRequest) = opens ? 0 : 0x82;
+    };
+    app->script.parse("230:Return");
+    play_to(kTitle);
+    app->game.machine.audio.clear();
+    play_to(kTitle + 60);
+    EXPECT_GT(std::ranges::max(app->game.machine.audio), 1000);
 }
 
 TEST_F(GameFrames, ClassicGameStartsFromTheChoice) {
