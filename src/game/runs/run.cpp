@@ -94,6 +94,7 @@ void Game::start_run(uint32_t seed, bool reset_now, const RunOptions& wanted) {
     run.active = true;
     run.seed = seed;
     run.options = chosen;
+    ram::at(machine, ram::kRunMarker) = 0;  // or this run would go on where the last one ended
     msgtext::set_run(true);
     stage_ahead(0);
     machine.frame_hook = run_step_hook;

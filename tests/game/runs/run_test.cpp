@@ -120,6 +120,16 @@ TEST_F(Runs, GoFromStageToStageWithTheNextMadeOnAThread) {
     EXPECT_EQ(game->scene_cuts, cuts + 3) << "the title puts the ROM back once";
 }
 
+TEST_F(Runs, BeginAtTheirFirstStageWhateverTheLastRunLeft) {
+    begin();
+    finish_level();
+    ASSERT_EQ(game->run.stage, 1);
+    game->start_run(kSeed, false);
+    at(ram::kMode) = ram::kLevelStart;  // as of a game whose title leaves the marker alone
+    play_until(kLevelRuns);
+    EXPECT_EQ(game->run.stage, 0);
+}
+
 TEST_F(Runs, StatesBringTheirRunAndStageBack) {
     const TempFolder folder;
     const std::string inside = folder.path("inside"), outside = folder.path("outside");
