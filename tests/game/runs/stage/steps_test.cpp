@@ -202,6 +202,24 @@ TEST_F(Steps, WhateverEndedTheSourceBecomesARiceBall) {
     }
 }
 
+// Whatever is open and a hazard is taken for a shop's door.
+TEST_F(Steps, AStageOpensWithAShopWhereTheHeroCanStand) {
+    const struct {
+        Drawing rows;  // of the shop's screen; the hero starts in its second column
+        bool opens;
+    } cases[] = {
+        {{"....^...", "....^...", "========", "########"}, true},
+        {{"........", "........", "=...^===", "#...^###"}, false},
+        {{"........", "........", "=^^^^===", "#^^^^###"}, false},
+    };
+    work.plan.stage = 1;
+    for (const auto& c : cases) {
+        study(drawn(c.rows, 3, 16));
+        set_up_screens(work);
+        EXPECT_EQ(work.shop, c.opens) << c.rows[2];
+    }
+}
+
 TEST_F(Steps, ThingsStayOnTheirPillarHoweverWideItIs) {
     Drawing rows = {"t"};
     rows.insert(rows.end(), 9, "." + std::string(17, 't') + "u.");
