@@ -452,6 +452,23 @@ TEST_F(Steps, BlocksAreTurnedAsFarAsThereIsRoom) {
     EXPECT_EQ(after.tiles[block::kQuestionBox], before.tiles[block::kQuestionBox]);
 }
 
+TEST_F(Steps, TurnedBlocksSpareTheGamesPictures) {
+    const struct {
+        const char* name;
+        uint32_t place;  // where the old table's last pointer leads
+        bool free;
+    } cases[] = {{"an old block", 0x17291, true},
+                 {"the bracelet", rom::kBraceletTiles, false},
+                 {"the water", rom::kWaterFrames, false}};
+    for (const auto& c : cases) {
+        RomImage image = rom;
+        put_word(image, rom::kTurnedBlockTable + 2 * 255, address_of(c.place));
+        EXPECT_THAT(turn_blocks(image, 0x8000, drawn(Drawing(12, "<"), 1)),
+                    testing::FieldsAre(c.free, !c.free))
+            << c.name;
+    }
+}
+
 // This image has no lists of its own to write over, only the 330 bytes at the bank's end.
 TEST_F(Steps, ListsLoseThingsUntilTheyFit) {
     const ThingList full{{}, std::vector<Thing>(6, make_thing(kind::kWalker, 1, 2)), {}};
