@@ -12,17 +12,18 @@ namespace {
 
 void count_blocks(Source& source) {
     constexpr int kSkyRows = 4;
-    Tally high;
+    Tally high;  // the sky is open, even where rock fills more of a castle's upper rows
     for (int row = 0; row < kScreenRows; row++) {
         for (int col = 0; col < source.width(); col++) {
             const int b = source.map.at(row, col);
             source.block_counts[b]++;
-            if (row < kSkyRows) high[b]++;
+            if (row < kSkyRows && !source.solid[b]) high[b]++;
             if (col > 0) source.across.add(source.map.at(row, col - 1), b);
             if (row > 0) source.down.add(source.map.at(row - 1, col), b);
         }
     }
     source.sky = high.commonest();
+    if (source.sky == kNoBlock) source.sky = source.block_counts.commonest();
 }
 
 void find_floor(Source& source) {

@@ -256,8 +256,7 @@ TEST_F(Steps, TheSourcesRoofLeavesRoomToJump) {
     Drawing rows(4, "#");
     rows.insert(rows.end(), 6, ".");
     rows.insert(rows.end(), {"=", "#"});
-    study(drawn(rows, 3));
-    work.source.sky = 0;  // the roof is the commonest block up there
+    study(drawn(rows, 3));  // the sky is not the roof, though that fills all the upper rows
     stage({"...=.", "..=#.", ".=##.", ".###.", ".###.", "=###=", "#####"});
     finish_map(work);
     const Drawing roofed = shown(12, 5);
