@@ -1,6 +1,7 @@
 // settings.h: the player's choices, and the text file "settings.ini" that keeps them.
 //
-// One member for each line of the file. The picture choices exist twice: the six members in use,
+// One member for each line of the file; a new number is a member here and a row in settings.cpp,
+// which load() and save() both follow. The picture choices exist twice: the six members in use,
 // and a preset for each of the two picture modes ("Original" and "Remastered"). Whoever changes
 // one of the six and saves calls store_preset() first; App::save_settings() does both.
 //
@@ -13,6 +14,7 @@
 #include <array>
 #include <cstdint>
 #include <map>
+#include <span>
 #include <string>
 
 // What a key or a gamepad button can be bound to, in the order of the binding lists.
@@ -143,4 +145,20 @@ struct Settings {
 
     // Fills the slots from kRewind on of a binding list from before these existed.
     static void take_new_defaults(BindingList& list, bool keyboard);
+
+    bool operator==(const Settings&) const = default;
 };
+
+// What a number outside its range becomes.
+enum class Outside { Limit, Default };
+
+// A setting that is one number, and its line in the file.
+struct NumberSetting {
+    const char* key;
+    int Settings::*member;
+    int lowest;
+    int highest;
+    Outside outside;
+    int fallback;
+};
+std::span<const NumberSetting> number_settings();  // in the order of the file

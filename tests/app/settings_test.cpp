@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <set>
 
 #include "support/temp_folder.h"
 
@@ -48,6 +49,51 @@ TEST_F(SettingsFile, SurvivesWritingAndReading) {
     EXPECT_EQ(again.art, 2);
     EXPECT_EQ(again.pad_buttons[2][kRewind], -1);
     EXPECT_EQ(again.params, settings.params);
+}
+
+// Counts the members of a plain struct: as many values as it can be made of.
+struct AnyValue {
+    template <class T>
+    operator T() const;
+};
+template <class T, class... Values>
+constexpr size_t member_count() {
+    if constexpr (requires { T{Values{}..., AnyValue{}}; }) {
+        return member_count<T, Values..., AnyValue>();
+    } else {
+        return sizeof...(Values);
+    }
+}
+
+// Whoever adds a setting and forgets the file is stopped here.
+TEST_F(SettingsFile, KeepsEverySetting) {
+    Settings changed;
+    std::set<const int*> numbers;
+    for (const NumberSetting& setting : number_settings()) {
+        int& value = changed.*setting.member;
+        value = value == setting.highest ? setting.lowest : setting.highest;
+        EXPECT_TRUE(numbers.insert(&value).second) << setting.key << " has another one's member";
+    }
+    changed.rom = "/games/x.sms";
+    changed.language = "de";
+    changed.shader = "crt";
+    changed.strength = 0.25f;
+    changed.pad_place = {1, 0, 1, 1};
+    changed.swap_p = {0, 1, 0, 1};
+    changed.rumble = {1, 0, 0, 1};
+    changed.keys[kJump] = 44;
+    changed.pad_buttons[2][kRewind] = -1;
+    changed.params["crt-curved/bend"] = 0.25f;
+    changed.shake = 0;  // has no line: the presets keep it
+    changed.store_preset();
+    constexpr size_t kNoNumbers = 12;  // the lines above, and `preset`
+    EXPECT_EQ(numbers.size() + kNoNumbers, member_count<Settings>()) << "a member without a row";
+
+    const Settings again = read(written(changed));
+    for (const NumberSetting& setting : number_settings()) {
+        EXPECT_EQ(again.*setting.member, changed.*setting.member) << setting.key;
+    }
+    EXPECT_TRUE(again == changed) << written(again);
 }
 
 TEST_F(SettingsFile, ReplacesBadNumbers) {
