@@ -341,7 +341,7 @@ void Settings::take_new_defaults(BindingList& list, bool keyboard) {
     // Getting off a vehicle shares its key with others, so it takes none away.
     const auto holder_of = [&](int code) {
         for (int slot = 0; slot < kBindingSlots; slot++) {
-            if (slot != kThird && list[slot] == code) return slot;
+            if (slot != kGetOff && list[slot] == code) return slot;
         }
         return -1;
     };

@@ -26,7 +26,7 @@ enum BindingSlot {
     kPunch,
     kJump,
     kPause,
-    kThird,  // gets off a vehicle in the arena
+    kGetOff,  // a vehicle, in the arena
     kRewind,
     kFastForward,
     kOriginal,  // switches between the two picture modes
@@ -50,7 +50,7 @@ constexpr BindingList kDefaultKeys = {
     SDL_SCANCODE_Z,       // kPunch
     SDL_SCANCODE_X,       // kJump
     SDL_SCANCODE_RETURN,  // kPause
-    SDL_SCANCODE_C,       // kThird
+    SDL_SCANCODE_C,       // kGetOff
     SDL_SCANCODE_C,       // kRewind
     SDL_SCANCODE_TAB,     // kFastForward
     SDL_SCANCODE_F6,      // kOriginal
@@ -66,7 +66,7 @@ constexpr BindingList kDefaultPadButtons = {
     SDL_GAMEPAD_BUTTON_WEST,           // kPunch
     SDL_GAMEPAD_BUTTON_SOUTH,          // kJump
     SDL_GAMEPAD_BUTTON_START,          // kPause
-    SDL_GAMEPAD_BUTTON_NORTH,          // kThird
+    SDL_GAMEPAD_BUTTON_NORTH,          // kGetOff
     kLeftTrigger,                      // kRewind
     kRightTrigger,                     // kFastForward
     SDL_GAMEPAD_BUTTON_LEFT_SHOULDER,  // kOriginal

@@ -304,12 +304,12 @@ TEST_F(Menus, BindsKeysAndButtons) {
 // It may share its key, and so must not hand another action the key that it shared.
 TEST_F(Menus, BindingGettingOffLeavesTheOtherActionsAlone) {
     Settings& settings = app->settings;
-    settings.pad_buttons[0][kRewind] = settings.pad_buttons[0][kThird];
+    settings.pad_buttons[0][kRewind] = settings.pad_buttons[0][kGetOff];
     BindingList keys = settings.keys;
     BindingList buttons = settings.pad_buttons[0];
-    keys[kThird] = keys[kPunch];
-    buttons[kThird] = buttons[kPunch];
-    constexpr int kRow = 2 + kThird;  // below the device and the switch behind the jump
+    keys[kGetOff] = keys[kPunch];
+    buttons[kGetOff] = buttons[kPunch];
+    constexpr int kRow = 2 + kGetOff;  // below the device and the switch behind the jump
     app->open_menu();
     app->open_page(Kind::Controls);
     iterate();

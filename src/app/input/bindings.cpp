@@ -38,9 +38,9 @@ constexpr int kAlternateKeys[kBindingSlots][kAlternates] = {
 // The slots that an event can find. Getting off a vehicle shares its key, so it is never found.
 template <typename Matches>
 int find_slot(const BindingList& list, Matches matches) {
-    const int end = old_bindings() ? kThird : kBindingSlots;
+    const int end = old_bindings() ? kGetOff : kBindingSlots;
     for (int slot = 0; slot < end; slot++) {
-        if (slot != kThird && matches(list[slot])) return slot;
+        if (slot != kGetOff && matches(list[slot])) return slot;
     }
     return -1;
 }
@@ -144,7 +144,7 @@ bool App::pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const {
                                       : -1;
     if (spare < 0 || pad_slot(player, spare) >= 0) return false;
     // Getting off exists in the arena alone, and only there takes its button away.
-    if (game.arena.active && settings.pad_buttons[player][kThird] == spare) return false;
+    if (game.arena.active && settings.pad_buttons[player][kGetOff] == spare) return false;
     return pressed(east_is_a(gamepad) ? relabelled(spare) : spare);
 }
 
@@ -162,9 +162,9 @@ void App::bind_button(SDL_Gamepad* gamepad, int button) {
         button = relabelled(button);
     }
     const int before = std::exchange(list[size_t(capture_slot)], button);
-    if (capture_slot != kThird) {  // getting off may share its button, and takes it from nobody
+    if (capture_slot != kGetOff) {  // getting off may share its button, and takes it from nobody
         for (int slot = 0; slot < kBindingSlots; slot++) {
-            if (slot != capture_slot && slot != kThird && list[size_t(slot)] == button)
+            if (slot != capture_slot && slot != kGetOff && list[size_t(slot)] == button)
                 list[size_t(slot)] = before;
         }
     }
@@ -192,14 +192,14 @@ uint8_t App::gamepad_pad_bits(SDL_Gamepad* gamepad, int player) const {
 }
 
 void App::player_pads(uint8_t out[4]) {
-    using game::arena::button::kGetOff;
+    namespace button = game::arena::button;
     uint8_t sources[1 + 4] = {keyboard_pad_bits()};
-    if (key_held(script.keyboard_state(), kThird)) sources[0] |= kGetOff;
+    if (key_held(script.keyboard_state(), kGetOff)) sources[0] |= button::kGetOff;
     for (int place = 0; place < 4; place++) {
         SDL_Gamepad* gamepad = pads[place].gamepad;
         if (!gamepad) continue;
         sources[1 + place] = gamepad_pad_bits(gamepad, place);
-        if (pad_slot_held(gamepad, kThird, place)) sources[1 + place] |= kGetOff;
+        if (pad_slot_held(gamepad, kGetOff, place)) sources[1 + place] |= button::kGetOff;
     }
     for (int player = 0; player < 4; player++) {
         const int source = player_source[player];
