@@ -78,7 +78,7 @@
         jp      take_powder
 
         routine take_powder
-        ld      a, 0x8F
+        ld      a, sfx_kPickUp
         ld      (sound_request), a
         ld      a, 1
         ld      (invincible), a
@@ -227,7 +227,7 @@
 
 ; ---- Shop (mode 5) -------------------------------------------------------------------------------
         routine shop_mode
-        ld      a, 0x84
+        ld      a, TUNE_SHOP
         ld      (sound_request), a
         call    open_curtain
         call    sell
@@ -382,7 +382,7 @@
         jr      z, 1f
         ld      hl, inventory + POWDER
 1:      ld      (hl), 1
-        ld      a, 0x8F
+        ld      a, sfx_kPickUp
 9:      ld      (sound_request), a
         ret
 

@@ -83,7 +83,7 @@
         cp      KING
         jp      z, strike_king
         ; becomes a puff of smoke, and one in four leaves a bag
-        ld      a, 0x8B
+        ld      a, sfx_kBlow
         ld      (sound_request), a
         call    random
         and     3
@@ -222,7 +222,7 @@
         or      a
         ret     nz
         ld      (ix + SAFE), 60
-        ld      a, 0x95
+        ld      a, sfx_kFanfare
         ld      (sound_request), a
         inc     (ix + STATE)
         ld      a, (ix + STATE)
@@ -393,7 +393,7 @@
         ld      a, (ix + DATA)
         ld      (riding), a
         set     GONE, (ix + FLAGS)
-        ld      a, 0xA4
+        ld      a, sfx_kZap
         ld      (sound_request), a
         ret
 
@@ -565,7 +565,7 @@
         jp      z, win_life
         jr      take_bag
         at      0x5A87, take_bag
-        ld      a, 0x8E
+        ld      a, sfx_kBag
         ld      (sound_request), a
         ld      a, 0x10
         jp      add_money
@@ -582,7 +582,7 @@
         ret
 
         routine win_life
-        ld      a, 0x8F
+        ld      a, sfx_kPickUp
         ld      (sound_request), a
         ld      a, (lives)
         cp      0x99

@@ -14,7 +14,7 @@
         ld      (last_column), a        ; no map around these pictures
         ld      hl, 0
         ld      (story_pointer), hl
-        ld      a, 0x87
+        ld      a, TUNE_CASTLE
         ld      (sound_request), a
         call    clear_objects
         xor     a

@@ -131,7 +131,7 @@ light_flame:                            ; its data byte serves as the centre's f
         call    drop
         jr      nc, 3f
         ld      (ix + STATE), 2
-        ld      a, 0x8C
+        ld      a, sfx_kBlockBreaks
         ld      (sound_request), a
 3:      call    touches_hero            ; nothing breaks it, not even the powder
         ret     nc
@@ -285,7 +285,7 @@ light_flame:                            ; its data byte serves as the centre's f
         ld      a, (ix + STEP_DELAY)
         inc     a
         ld      (ix + STEP), a
-        ld      a, 0xA2
+        ld      a, sfx_kTrapSteps
         ld      (sound_request), a
         ld      a, (ix + Y)
         add     a, 8

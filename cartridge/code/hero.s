@@ -228,7 +228,7 @@
         ld      (riding), a
         ld      a, 60
         ld      (safe_time), a
-        ld      a, 0x8C
+        ld      a, sfx_kBlockBreaks
         ld      (sound_request), a
         ld      hl, -0x300
         ld      (HERO + SPEED_Y), hl
@@ -252,7 +252,7 @@
 1:      ld      (hl), 0
         ld      a, 90
         ld      (safe_time), a
-        ld      a, 0x8C
+        ld      a, sfx_kBlockBreaks
         ld      (sound_request), a
         ret
 
@@ -345,7 +345,7 @@
 1:      xor     a
         ld      (jump_wanted), a
         ld      (hl), a
-        ld      a, 0x91
+        ld      a, sfx_kJump
         ld      (sound_request), a
         ld      a, 0x10
         ld      (jump_held), a
@@ -753,7 +753,7 @@
         or      a
         jr      nz, 1f
         ld      (hl), 12
-        ld      a, 0x8A
+        ld      a, sfx_kPunch
         ld      (sound_request), a
 1:      ld      a, (hl)
         or      a
@@ -843,7 +843,7 @@
         ld      a, c
         cp      4
         jr      nc, 2f
-        ld      a, 0xA3
+        ld      a, sfx_kBoxBreaks
         ld      (sound_request), a
         push    bc
         push    de
@@ -860,7 +860,7 @@
         and     7
         jp      z, spawn_life
         jp      spawn_bag_from_box
-2:      ld      a, 0x8C
+2:      ld      a, sfx_kBlockBreaks
         ld      (sound_request), a
         jp      spawn_shards
 

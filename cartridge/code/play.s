@@ -535,7 +535,7 @@
 
 ; Mode 6: he tumbles out of the picture; then the level again, or the end of the game.
         routine life_lost_mode
-        ld      a, 0x89
+        ld      a, sfx_kLifeLost
         ld      (sound_request), a
         ld      hl, knockout_poses
         ld      a, 0x82
@@ -587,7 +587,7 @@
 ; game_over_count up while it waits, and plays "continue" as up, then up with button 2.
         routine game_over
         call    blank_screen
-        ld      a, 0x88
+        ld      a, TUNE_GAME_OVER
         ld      (sound_request), a
         ld      a, 0x10
         ld      (entry_high_byte), a
@@ -636,7 +636,7 @@
 ; Mode 4: he eats what waited for him; then the next level. In the last one the program may lead on by
 ; changing the mode.
         routine next_level_mode
-        ld      a, 0x86
+        ld      a, sfx_kVictory
         ld      (sound_request), a
         ld      a, (level)
         cp      16

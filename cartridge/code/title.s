@@ -15,7 +15,7 @@
         ld      (last_column), a        ; or the program lays the last level around the title
         ld      hl, title_picture
         call    show_picture
-        ld      a, 0x82
+        ld      a, TUNE_TITLE
         ld      (sound_request), a
         ld      hl, logo_colors
 1:      ld      a, (hl)
@@ -176,7 +176,7 @@
         ld      hl, map_pictures
         call    level_word
         call    show_picture
-        ld      a, 0x83
+        ld      a, TUNE_WAY
         ld      (sound_request), a
         call    load_map_head
         ld      a, (level)

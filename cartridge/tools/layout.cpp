@@ -1,10 +1,10 @@
 // layout: puts every piece of the cartridge into its place.
 //
-//     layout memory_map.txt names FOLDER
+//     layout memory_map.txt names FOLDER sounds.h
 //
 // Before assembling: writes places.inc, the map's names for the assembler (a ROM place NAME as
 // at_NAME, its offset in the image; variables as they are; video memory as vram_NAME), and
-// places.h, the same names for C++ tests.
+// places.h, the same names for C++ tests. From the program's sounds.h come sfx_kPunch and so on.
 //
 //     layout memory_map.txt PIECES cart.ld
 //
@@ -106,6 +106,19 @@ void write_symbols(const std::vector<Place>& places, const std::string& folder) 
                << place.size() << "};\n";
     }
     header << "}\n\n}  // namespace cartridge\n";
+}
+
+void add_sounds(const char* header, const std::string& folder) {
+    std::ifstream file(header);
+    if (!file) fail(std::string("cannot read ") + header);
+    std::ofstream assembler(folder + "/places.inc", std::ios::app);
+    for (std::string line; std::getline(file, line);) {
+        char name[64];
+        unsigned number;
+        if (std::sscanf(line.c_str(), "inline constexpr uint8_t %63s = %x", name, &number) != 2)
+            continue;
+        assembler << ".set sfx_" << name << ", " << hex(static_cast<int>(number)) << "\n";
+    }
 }
 
 // ---- Placing --------------------------------------------------------------------------------
@@ -243,14 +256,17 @@ void write_linker_script(const std::vector<Place>& places, const char* pieces,
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (argc != 4) {
-        std::cerr << "usage: layout MAP names FOLDER\n       layout MAP PIECES LINKER_SCRIPT\n";
+    const bool names = argc > 2 && argv[2] == std::string("names");
+    if (argc != (names ? 5 : 4)) {
+        std::cerr << "usage: layout MAP names FOLDER SOUNDS_H\n"
+                     "       layout MAP PIECES LINKER_SCRIPT\n";
         return 2;
     }
     const std::vector<Place> places = read_map(argv[1]);
     check_overlaps(places);
-    if (argv[2] == std::string("names")) {
+    if (names) {
         write_symbols(places, argv[3]);
+        add_sounds(argv[4], argv[3]);
     } else {
         write_linker_script(places, argv[2], argv[3]);
     }

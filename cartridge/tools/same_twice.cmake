@@ -1,6 +1,7 @@
 # Test: makes the whole cartridge again, in another folder, and compares the images.
 # Arguments as for make_image.cmake, and PACK, the packer.
 set(first ${MADE}/cartridge.sms)
+set(SOUNDS ${HERE}/../src/game_data/sounds.h)
 
 # The copy's sources stand before its build folder in the alphabet, unlike cartridge/ and build/.
 set(again ${MADE}/again)
@@ -9,7 +10,7 @@ file(COPY ${HERE}/ DESTINATION ${again}/a_sources)
 set(HERE ${again}/a_sources)
 set(MADE ${again}/b_made)
 file(MAKE_DIRECTORY ${MADE})
-execute_process(COMMAND ${LAYOUT} ${HERE}/memory_map.txt names ${MADE} COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${LAYOUT} ${HERE}/memory_map.txt names ${MADE} ${SOUNDS} COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${PACK} ${HERE} ${MADE}/data.s COMMAND_ERROR_IS_FATAL ANY)
 set(IMAGE cartridge)
 set(REVISION 0)

@@ -6,8 +6,11 @@
 #include "app/app.h"
 #include "base/env.h"
 #include "game_data/ram.h"
+#include "game_data/sounds.h"
 
 namespace {
+
+namespace sfx = game::sfx;
 
 // What a gamepad does when the game asks for a sound.
 struct Rumble {
@@ -19,23 +22,23 @@ struct Rumble {
 
 // clang-format off
 constexpr Rumble kRumbles[] = {
-    // sound  low    high   ms
-    {0x89, 0.9f,  0.6f,  450},
-    {0x95, 1.0f,  0.8f,  700},
-    {0xAC, 0.7f,  0.6f,  260},
-    {0x93, 0.6f,  0.4f,  300},
-    {0x9E, 0.6f,  0.3f,  260},
-    {0xA4, 0.5f,  0.7f,  180},
-    {0x8B, 0.4f,  0.5f,  120},
-    {0xA3, 0.4f,  0.6f,  120},
-    {0x8C, 0.35f, 0.5f,  90},
-    {0x8A, 0.25f, 0.35f, 70},
-    {0xAA, 0.3f,  0.5f,  150},
-    {0xAB, 0.3f,  0.5f,  150},
-    {0x92, 0.3f,  0.2f,  120},
-    {0x8F, 0.2f,  0.4f,  150},
-    {0x9B, 0.2f,  0.1f,  200},
-    {0x8E, 0.1f,  0.3f,  50},
+    // sound             low    high   ms
+    {sfx::kLifeLost,     0.9f,  0.6f,  450},
+    {sfx::kFanfare,      1.0f,  0.8f,  700},
+    {0xAC,               0.7f,  0.6f,  260},
+    {0x93,               0.6f,  0.4f,  300},
+    {sfx::kLightning,    0.6f,  0.3f,  260},
+    {sfx::kZap,          0.5f,  0.7f,  180},
+    {sfx::kBlow,         0.4f,  0.5f,  120},
+    {sfx::kBoxBreaks,    0.4f,  0.6f,  120},
+    {sfx::kBlockBreaks,  0.35f, 0.5f,  90},
+    {sfx::kPunch,        0.25f, 0.35f, 70},
+    {0xAA,               0.3f,  0.5f,  150},
+    {0xAB,               0.3f,  0.5f,  150},
+    {0x92,               0.3f,  0.2f,  120},
+    {sfx::kPickUp,       0.2f,  0.4f,  150},
+    {0x9B,               0.2f,  0.1f,  200},
+    {sfx::kBag,          0.1f,  0.3f,  50},
 };
 // clang-format on
 

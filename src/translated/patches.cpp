@@ -13,6 +13,7 @@
 #include "console/machine.h"
 #include "console/z80_ops.h"
 #include "game_data/ram.h"
+#include "game_data/sounds.h"
 #include "text/msgtext.h"
 #include "translated/choice.h"
 #include "translated/patch_state.h"
@@ -20,6 +21,7 @@
 namespace engine {
 
 namespace ram = game::ram;
+namespace sfx = game::sfx;
 
 uint8_t patch_on[kPatchCount] = {};
 PatchState patch_state;
@@ -155,15 +157,15 @@ void coins_asked(Ctx& ctx, const PatchSite&) {
 
 // The sound driver takes one request a frame, and a blow or a jump may have replaced the bag's.
 void coins_engine(Ctx& ctx, const PatchSite&) {
-    constexpr uint8_t kBag = 0x8E;
-    constexpr uint8_t kLessImportant[] = {0x8A, 0x8B, 0x8C, 0x91, 0xA3, 0xB1};
+    constexpr uint8_t kLessImportant[] = {sfx::kPunch, sfx::kBlow,      sfx::kBlockBreaks,
+                                          sfx::kJump,  sfx::kBoxBreaks, 0xB1};
     const uint64_t asked = patch_state.coins_frame;
     if (asked == PatchState::kNoCoin) return;
     patch_state.coins_frame = PatchState::kNoCoin;
     if (ctx.machine->frames - asked > 1 || z80_read(ram::kSoundPriority) > 0x60) return;
     if (std::ranges::find(kLessImportant, z80_read(ram::kSoundRequest)) !=
         std::end(kLessImportant)) {
-        z80_write(ram::kSoundRequest, kBag);
+        z80_write(ram::kSoundRequest, sfx::kBag);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "game_data/kinds.h"
 #include "game_data/name_table.h"
 #include "game_data/ram.h"
+#include "game_data/sounds.h"
 
 namespace game::solvane {
 namespace {
@@ -85,11 +86,10 @@ bool has_ground(Object trap) {
 }
 
 void step_down(Object trap) {
-    constexpr uint8_t kStepSound = 0xA2;
     sms::Machine& machine = trap.machine;
     trap.set_word(kTrapPlace, rows_below(trap.word(kTrapPlace), 1));
     trap[kTrapWait] = static_cast<uint8_t>(trap[kTrapDelay] + 1);
-    ram::at(machine, ram::kSoundRequest) = kStepSound;
+    ram::at(machine, ram::kSoundRequest) = sfx::kTrapSteps;
     ram::write_word(machine, ram::kDrawPlace, trap.word(kTrapPlace));
     ram::write_word(machine, ram::kDrawWords, trap.word(kTrapWords));
     ram::at(machine, ram::kDrawRows) = trap[kTrapRows];

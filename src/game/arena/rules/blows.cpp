@@ -58,7 +58,7 @@ void throw_back(Fighter& f, const Arena::Blow& blow) {
 }
 
 void lose_last_life(Arena& arena) {
-    arena.sound(sfx::kLastLife);
+    arena.sound(sfx::kLifeLost);
     arena.last_ko = arena.frame;
     if (arena.sides_with_lives() >= 2 && arena.music_now != 0) arena.music_pending = true;
 }

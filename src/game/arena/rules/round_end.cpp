@@ -191,9 +191,9 @@ void decide_round(Arena& arena) {
     arena.end_timer = kFramesToNextRound;
     arena.music_after = 0;
     arena.shower_state.sounding = false;
-    play_instead(arena, sfx::kRoundWon);
+    play_instead(arena, sfx::kVictory);
     if (arena.switches.sound_trace) {
-        std::fprintf(stderr, "sound f%d %02x (the round won)\n", arena.frame, sfx::kRoundWon);
+        std::fprintf(stderr, "sound f%d %02x (the round won)\n", arena.frame, sfx::kVictory);
     }
     if (*winner != kNobody) award_win(arena, *winner);
     report_activity(arena);
