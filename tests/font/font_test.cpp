@@ -14,7 +14,7 @@ namespace glyph = render::glyph;
 namespace {
 
 // A font whose every character is a 7 x 7 block with its lower right corner cut off, so that
-// accents, widths and upside-down marks can be told from it.
+// accents and widths can be told from it.
 class Font : public testing::Test {
   protected:
     Font() {
@@ -114,9 +114,16 @@ TEST_F(Font, PutsAccentsAroundTheLetterAndKnowsWhereInkIs) {
     const glyph::Glyph& breve = *glyph::at(glyph::slot_of(U'Й'));
     EXPECT_EQ(breve.rows[1], 0x4400);
     EXPECT_EQ(breve.rows[2], 0x3800);
-    const glyph::Glyph& inverted = *glyph::at(glyph::slot_of(U'¿'));
-    EXPECT_EQ(inverted.rows[4], 0xF000);  // the last row came first
-    EXPECT_EQ(inverted.rows[5], 0xFE00);
+}
+
+TEST_F(Font, TurnsTheSpanishMarksHalfRound) {
+    uint8_t font[glyph::kFontChars][8] = {};
+    std::memcpy(font['?' - ' '], "\x0F\x01\x08", 3);  // at the right edge of its cell
+    glyph::build(font);
+    const glyph::Glyph& mark = *glyph::at(glyph::slot_of(U'¿'));
+    EXPECT_EQ(mark.rows[4], 0x0100);
+    EXPECT_EQ(mark.rows[5], 0x0800);
+    EXPECT_EQ(mark.rows[6], 0x0F00);
 }
 
 TEST_F(Font, GivesEachLanguageItsOwnShapeOfACharacter) {
