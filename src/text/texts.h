@@ -9,7 +9,7 @@
 //
 // To add a text, give it the next free number below and a row in wordings.cpp, beside the texts it
 // is shown with, in all languages at once: a test names what is missing.
-// New Chinese, Japanese or Korean characters need their glyphs: ninja -C build cjk_glyphs.
+// New Chinese, Japanese or Korean characters need their glyphs: tools/font/README.md.
 #pragma once
 
 #include <cstdint>

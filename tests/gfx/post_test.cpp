@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "render/draw/post_shaders.h"
 #include "support/gpu.h"
 
 namespace {
@@ -144,26 +145,22 @@ TEST_P(PostTest, GiveThePictureBackWhenAllEffectsAreOff) {
     }
 }
 
-// With the settings that players start with. The pictures are there to be looked at.
+// With the settings that players start with.
 TEST(PostPrograms, LookTheSameOnBothDevices) {
     const Picture source = test_picture();
-    const std::vector<std::pair<const char*, std::vector<Param>>> cases = {
-        {"post:sharp", {{"MegaDrive", 1}}},
-        {"post:crt-scanlines", {{"SCANLINE", 0.5f}, {"MASK", 0.3f}, {"GLOW", 0.3f}}},
-        {"post:crt-curved",
-         {{"CURVE", 0.08f}, {"SCANLINE", 0.5f}, {"MASK", 0.3f}, {"VIGNETTE", 0.35f}}},
-        {"post:lcd", {{"GAP", 0.45f}, {"GAPW", 0.12f}}},
-        {"post:composite", {{"BLUR", 0.6f}, {"BLEED", 0.5f}, {"LINES", 0.2f}}},
-    };
-    for (const auto& [program, params] : cases) {
-        SCOPED_TRACE(program);
+    for (const render::BuiltinShader& shader : render::kBuiltinShaders) {
+        SCOPED_TRACE(shader.name);
+        const std::string program = std::string("post:") + shader.name;
+        std::vector<Param> params = {{"MegaDrive", 1}};
+        for (const render::ShaderParam& param : shader.params)
+            params.push_back({param.name, param.value});
         Picture pictures[2];
         for (const Gpu kind : {Gpu::kOpenGl, Gpu::kSdlGpu}) {
             OpenGpu gpu(kind, 64, 64);
             ASSERT_NE(gpu.device, nullptr) << gpu.error;
             Picture& picture = pictures[int(kind)];
-            picture = drawn(*gpu.device, program, source, 1024, 768, params);
-            keep_picture(picture, std::string(program).substr(5) + " " + gpu.device->name());
+            picture = drawn(*gpu.device, program.c_str(), source, 1024, 768, params);
+            keep_picture(picture, std::string(shader.name) + " " + gpu.device->name());
         }
         EXPECT_TRUE(drawn_alike(pictures[0], pictures[1]));
     }

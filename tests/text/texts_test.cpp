@@ -47,7 +47,10 @@ TEST_F(Texts, EveryTextIsTranslatedAndCanBeDrawn) {
         for (int i = 0; i < tr::kLanguages; i++) {
             const tr::lang language = tr::lang(i);
             SCOPED_TRACE(std::string(tr::key_of(language)) + ": " + row.in[0]);
-            ASSERT_TRUE(row.in[i] && *row.in[i]) << "no translation";
+            if (!row.in[i] || !*row.in[i]) {
+                ADD_FAILURE() << "no translation";
+                continue;
+            }
             const std::string wording = row.in[i];
             EXPECT_EQ(placeholders(wording), placeholders(row.in[0]));
             EXPECT_EQ(std::count(wording.begin(), wording.end(), '\n'),
