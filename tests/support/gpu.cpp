@@ -46,11 +46,15 @@ Picture read_picture(gfx::Device& device, gfx::Texture* texture) {
 }
 
 testing::AssertionResult drawn_alike(const Picture& a, const Picture& b) {
+    // The software devices came as far apart as this over all shaders, effects and window sizes:
+    // the later steps of drawing make more of a last bit. The art's nearest colours are 28 apart.
+    constexpr int kMostByALastBit = 10;
     if (a.w != b.w || a.h != b.h) return testing::AssertionFailure() << "their sizes differ";
     size_t different = 0;
     for (size_t i = 0; i < a.pixels.size(); i++)
         different += largest_difference(a.pixels[i], b.pixels[i]) > 1;
-    if (different <= a.pixels.size() / 2000) return testing::AssertionSuccess();
-    return testing::AssertionFailure()
-           << different << " pixels differ, by up to " << largest_difference(a, b);
+    const int largest = largest_difference(a, b);
+    if (different <= a.pixels.size() / 2000 && largest <= kMostByALastBit)
+        return testing::AssertionSuccess();
+    return testing::AssertionFailure() << different << " pixels differ, by up to " << largest;
 }
