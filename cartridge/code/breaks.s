@@ -1,12 +1,16 @@
 ; breaks.s: what interrupts the play and gives it back: pause map, shop, message box.
         .include "macros.inc"
         .include "objects.inc"
+        .include "habits.inc"
 
 ; The level's picture as it was, after another one had the screen.
         routine show_level_again
         call    wait_frame
         call    disable_display
         call    load_level_tiles
+        .if     LATER_PICTURES
+        call    bring_pictures_again
+        .endif
         call    reload_found_things
         ld      hl, name_table_copy
         ld      de, VRAM_WRITE + vram_name_table

@@ -3,6 +3,7 @@
 ; The interrupt writes to the video chip too. So whoever else writes there must do it soon after
 ; wait_for_interrupt has returned, or call leave_time_for_interrupt before each piece of work.
         .include "macros.inc"
+        .include "habits.inc"
 
         place   load_1bpp_tiles         ; BC bytes of glyphs from HL in colour 1; DE = video command
         rst     0x08
@@ -321,11 +322,16 @@
         ret
 
         routine hide_sprites
+        .if     SPRITES_BELOW
+        call    begin_sprites
+        jp      end_sprites
+        .else
         xor     a
         ld      (sprite_count), a
         ld      a, 0xD0
         ld      (sprite_lines), a
         ret
+        .endif
 
         routine random                  ; A = the next of a long row of numbers; keeps all others
         push    hl

@@ -2,6 +2,7 @@
 ; IX is the object all through this file and creatures.s.
         .include "macros.inc"
         .include "objects.inc"
+        .include "habits.inc"
 
         routine clear_objects           ; all of them, the hero too
         ld      hl, objects
@@ -315,7 +316,16 @@
         ret     nc
         ld      l, a
         ld      h, sprite_lines / 0x100
+        .if     SPRITES_BELOW
+1:      ld      (hl), 0xE0
+        inc     l
+        bit     6, l
+        jr      z, 1b
+        ld      a, 64
+        ld      (sprite_count), a
+        .else
         ld      (hl), 0xD0
+        .endif
         ret
 
 ; HL = frame record {count, -, signed y ..., {signed x, tile} ...}; D = y, BC = x (signed).
@@ -400,9 +410,11 @@
         ld      a, (frame_counter)
         rrca
         jr      c, 1f
+        .if     SPRITES_TURN == 0
         ld      a, (sprite_count_before)
         cp      20
         jr      c, 1f
+        .endif
         ld      ix, objects + 23 * 32
         ld      de, -32
 1:      ld      b, 23

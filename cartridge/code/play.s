@@ -1,6 +1,7 @@
 ; play.s: a level from its first picture to its end or the hero's. Mode 10 is the play itself.
         .include "macros.inc"
         .include "objects.inc"
+        .include "habits.inc"
 
 ; A word for the current level out of a table that begins with level 1: HL = table, then the word.
         routine level_word
@@ -41,6 +42,9 @@
         ld      hl, (frame_counter)
         inc     hl
         ld      (frame_counter), hl
+        .if     LATER_PICTURES
+        call    bring_later_pictures
+        .endif
         call    update_hero
         call    join_next_screen_in_time
         call    travel
@@ -48,6 +52,9 @@
         ld      a, (camera_y + 1)
         ld      (walker_y_offset), a
         call    follow_hero
+        .if     SLOW_FRAMES
+        call    dawdle
+        .endif
         call    shift_objects
         ld      a, 0x82                 ; the program's patch reads the lists before the loader does
         ld      (BANK), a
@@ -170,6 +177,9 @@
         ret
 
         routine limit_step              ; HL at most 4 pixels: a column a frame is all we can draw
+        .if     WHOLE_PIXELS
+        ld      l, 0
+        .endif
         ld      de, 0x400
         label   smaller_of_both         ; HL = the smaller one of HL and DE
         call    compare_hl_de
@@ -281,9 +291,17 @@
         call    disable_display
         call    clear_scroll
         call    load_level
+        .if     FADES
+        call    begin_in_the_dark
+        .endif
         ld      a, 0x1F
         call    wait_for_interrupt
+        .if     FADES
+        call    show_display
+        jp      fade_in
+        .else
         jp      show_display
+        .endif
 
         routine load_level
         call    clear_objects
@@ -571,6 +589,9 @@
         call    wait_for_interrupt
         pop     bc
         djnz    1b
+        .if     FADES
+        call    fade_out
+        .endif
         xor     a
         ld      (objects + CONDITION), a
         ld      a, (lives)
@@ -653,8 +674,16 @@
         cp      4
         ret     nz
         djnz    2b
+        .if     FADES
+        call    fade_out
+        .endif
         ld      hl, level
         inc     (hl)
+        .if     EARLY_NUMBER
+        ld      b, 10
+        call    wait_frames
+        ld      hl, level
+        .endif
         ld      a, (hl)
         cp      17
         ld      a, 3

@@ -1,6 +1,7 @@
 ; title.s: the title, the demo, and the map between the levels.
         .include "macros.inc"
         .include "objects.inc"
+        .include "habits.inc"
 
 ; Modes 0 and 1. title_step counts up while the title opens; from 6 on it holds, and the program may
 ; lay its own menu over it. Then it only has to keep title_count from reaching 0: there the demo begins.
@@ -15,8 +16,16 @@
         ld      (last_column), a        ; or the program lays the last level around the title
         ld      hl, title_picture
         call    show_picture
+        .if     LONG_OPENING
+        ld      a, 0x80
+        ld      (mode), a
+        call    wait_for_start
+        .endif
         ld      a, TUNE_TITLE
         ld      (sound_request), a
+        .if     LONG_OPENING
+        call    wait_for_start
+        .endif
         ld      hl, logo_colors
 1:      ld      a, (hl)
         inc     hl

@@ -2,6 +2,7 @@
 ; castles, and the lower row of the water levels.
         .include "macros.inc"
         .include "objects.inc"
+        .include "habits.inc"
 
 ; ---- Shaft ---------------------------------------------------------------------------------------
 ; The column table's first list has the screens from top to bottom. The last one is also the first
@@ -91,7 +92,11 @@
         ex      de, hl
         jr      2f
 1:      ld      hl, 0
-2:      ld      (shaft_step), hl
+2:
+        .if     WHOLE_PIXELS
+        ld      l, 0
+        .endif
+        ld      (shaft_step), hl
         ld      a, h
         or      l
         ret     z

@@ -1,6 +1,7 @@
 ; variables.s: variables that only the cartridge's own code knows. Those that the program reads or
 ; writes too are in memory_map.txt.
         .include "macros.inc"
+        .include "habits.inc"
 
 ; Video chip
         var     vdp_register_1, 1
@@ -72,3 +73,7 @@
         var     map_head, 2             ; x, y
         var     map_goal, 2
         var     map_time, 1
+
+        .if     LATER_PICTURES
+        var     pictures_of_screen, 1   ; the last one for which the camera brought other pictures
+        .endif

@@ -18,6 +18,7 @@ constexpr size_t kMostThings = 15;
 constexpr char kSkySign = '.';
 constexpr char kWaterSign = '~';
 constexpr uint8_t kWaterBlock = 0x28;  // deep water, where a theme has it
+constexpr uint16_t kInFront = 0x1000;  // bit of a name-table word: the tile hides sprites
 constexpr int kShaftScreens = 10;      // one above the other; two more lie beside the lowest
 
 struct ScreenPlace {
@@ -53,14 +54,17 @@ struct Scenery {
     int column = 0;
     int row = 0;
     bool in_water = false;
+    bool in_front = false;  // of the creatures
     std::set<int> screens;  // none: all
 };
 
 Scenery read_scenery(const Line& line) {
-    Scenery scenery{line, line.word(1), line.number_at(2), line.number_at(3), false, {}};
+    Scenery scenery{line, line.word(1), line.number_at(2), line.number_at(3), false, false, {}};
     for (size_t i = 4; i < line.words.size(); i++) {
         if (line.words[i] == "water")
             scenery.in_water = true;
+        else if (line.words[i] == "front")
+            scenery.in_front = true;
         else
             scenery.screens.insert(line.number_at(i));
     }
@@ -75,6 +79,23 @@ void add_map_row(const Line& line, SignMap& map) {
     }
     map.width = std::max(map.width, static_cast<int>(row.size()));
     map.rows.push_back(row);
+}
+
+void change_map(const Line& line, SignMap& map) {
+    const ScreenPlace screen = map.screens().at(static_cast<size_t>(line.number_at(1)));
+    std::string& row = map.rows.at(static_cast<size_t>(screen.top + line.number_at(3)));
+    const std::string& signs = line.word(4);
+    row.replace(static_cast<size_t>(screen.left + line.number_at(2)), signs.size(), signs);
+}
+
+LaterPicture read_later_picture(const Line& line) {
+    LaterPicture later{line.number_at(1), line.word(2), {}};
+    for (size_t i = 3; i < line.words.size(); i++) {
+        const std::string& change = line.words[i];
+        if (change.size() != 3 || change[1] != '=') throw mistake(line, "what is " + change + "?");
+        later.colors[palette_place(line, change[0])] = palette_place(line, change[2]);
+    }
+    return later;
 }
 
 // The best of the blocks that share a sign: all its conditions hold, and it has the most.
@@ -107,8 +128,11 @@ class Layout {
             const int top = screens[screen].top + scenery.row;
             for (int i = 0; i < width * height; i++) {
                 const int x = left + i % width, y = top + i / width;
-                const BlockWords& block = blocks[static_cast<size_t>(i)];
-                if (x >= map_.width || block == BlockWords{}) continue;
+                BlockWords block = blocks[static_cast<size_t>(i)];
+                if (x < 0 || x >= map_.width || block == BlockWords{}) continue;
+                for (uint16_t& word : block) {
+                    if (scenery.in_front && word != 0) word |= kInFront;
+                }
                 if ((map_.at(x, y, 0) == kWaterSign) == scenery.in_water)
                     at(x, y) = theme_.overlay(block, at(x, y));
             }
@@ -418,13 +442,12 @@ ThingKinds write_thing_kinds(const std::filesystem::path& path, Assembly& out) {
     return kinds;
 }
 
-Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>& themes,
+Level read_level(const std::vector<Line>& lines, std::map<std::string, Theme>& themes,
                  const Pictures& pictures, const ThingKinds& kinds) {
     Level level;
     SignMap map;
     std::vector<Scenery> sceneries;
     std::vector<Line> things;
-    const std::vector<Line> lines = read_lines(path);
     for (size_t i = 0; i < lines.size(); i++) {
         const Line& line = lines[i];
         if (line.words.empty()) continue;
@@ -433,6 +456,10 @@ Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>
                 add_map_row(lines[i], map);
         } else if (line.is("scenery")) {
             sceneries.push_back(read_scenery(line));
+        } else if (line.is("put")) {
+            change_map(line, map);
+        } else if (line.is("later")) {
+            level.later.push_back(read_later_picture(line));
         } else {
             things.push_back(line);
         }
@@ -444,12 +471,11 @@ Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>
     for (const Line& line : things) read_line(line, kinds, level);
     if (level.shape != Shape::Shaft &&
         screens.size() != static_cast<size_t>(level.columns * level.rows))
-        throw std::runtime_error(path.filename().string() +
-                                 ": its rows of screens differ in length");
+        throw std::runtime_error(name("level ", level) + ": its rows of screens differ in length");
 
     const auto theme = themes.find(level.theme);
     if (theme == themes.end())
-        throw std::runtime_error(path.filename().string() + ": no theme " + level.theme);
+        throw std::runtime_error(name("level ", level) + ": no theme " + level.theme);
     Layout layout(map, theme->second);
     for (const Scenery& scenery : sceneries)
         layout.paint_scenery(scenery, find_picture(pictures, scenery.picture));
@@ -457,6 +483,39 @@ Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>
     for (const ScreenPlace& place : screens) level.screens.push_back(layout.screen(place));
     refuse_blocked_start(level, theme->second);
     return level;
+}
+
+void write_later_pictures(const std::vector<Level>& levels,
+                          const std::map<std::string, Theme>& themes, const Pictures& pictures,
+                          Assembly& out) {
+    constexpr int kWriteVideo = 0x4000, kTileBytes = 32, kTileBits = 0x1FF;
+    out.always_in_sight("later_pictures");
+    for (const Level& level : levels) {
+        const Theme& theme = themes.at(level.theme);
+        for (const LaterPicture& later : level.later) {
+            const Picture& picture = find_picture(pictures, later.name);
+            std::set<int> numbers;
+            for (int i = 0; i < picture.tile_columns() * picture.tile_rows(); i++) {
+                const int word = find_flipped(
+                    theme.tiles,
+                    picture.tile(i % picture.tile_columns(), i / picture.tile_columns()));
+                if (word > 0) numbers.insert(word & kTileBits);
+            }
+            for (const int number : numbers) {
+                Tile tile = theme.tiles[static_cast<size_t>(number)];
+                for (uint8_t& pixel : tile) {
+                    const auto change = later.colors.find(pixel);
+                    if (change != later.colors.end()) pixel = change->second;
+                }
+                out.byte(level.number);
+                out.byte(later.screen);
+                out.word(kWriteVideo + number * kTileBytes);
+                out.word(kTileBytes);
+                out.bytes(planar(tile));
+            }
+        }
+    }
+    out.byte(0);
 }
 
 void write_levels(const std::vector<Level>& levels, const std::map<std::string, Theme>& themes,

@@ -19,6 +19,12 @@
 //     end 5 rice_ball 13 9       the same for the level's end
 //     header 2 82 00             bytes that stand before a screen's list
 //
+// The image with other habits has more lines for some levels, in other_habits/levels/:
+//
+//     scenery bush 5 9 2 front   creatures walk behind it; columns may lie beside the map
+//     put 0 0 7 ==               changes the map: screen from 0, first cell, signs
+//     later 3 cabbage 4=9 5=7    from that screen on its tiles come in other colours
+//
 // More groups of 12 lines make more rows of screens. "shape shaft" and "shape castle" are for
 // levels 1, 11 and 16.
 #pragma once
@@ -54,6 +60,13 @@ struct Thing {
     int parameter = 0;
 };
 
+// Pictures that come under the numbers of others once the camera has reached a screen.
+struct LaterPicture {
+    int screen = 0;
+    std::string name;
+    std::map<uint8_t, uint8_t> colors;  // places in the palette
+};
+
 struct EnemyList {
     std::vector<uint8_t> headers;  // the level's end, or marks that the game's loader knows
     std::vector<Thing> things;
@@ -80,6 +93,7 @@ struct Level {
     int rows = 0;
     std::vector<Screen> screens;   // row by row; a shaft has one column and two more at its foot
     std::vector<EnemyList> lists;  // one a screen, in the same order
+    std::vector<LaterPicture> later;
 };
 
 using ThingKinds = std::map<std::string, ThingKind>;
@@ -88,8 +102,12 @@ using ThingKinds = std::map<std::string, ThingKind>;
 ThingKinds write_thing_kinds(const std::filesystem::path& path, Assembly& out);
 
 // Adds the blocks of the level's scenery to its theme.
-Level read_level(const std::filesystem::path& path, std::map<std::string, Theme>& themes,
+Level read_level(const std::vector<Line>& lines, std::map<std::string, Theme>& themes,
                  const Pictures& pictures, const ThingKinds& kinds);
+
+void write_later_pictures(const std::vector<Level>& levels,
+                          const std::map<std::string, Theme>& themes, const Pictures& pictures,
+                          Assembly& out);
 
 void write_levels(const std::vector<Level>& levels, const std::map<std::string, Theme>& themes,
                   const std::set<std::string>& skins, Assembly& out);

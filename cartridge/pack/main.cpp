@@ -2,6 +2,9 @@
 //
 //     pack CARTRIDGE_FOLDER OUTPUT_FILE             writes everything as data
 //     pack CARTRIDGE_FOLDER --pictures OUTPUT_FOLDER  draws every level and screen, to look at
+//
+// --other-habits behind either is for the other image: pictures of other_habits/pictures/ take the
+// place of those of the same name, and levels get the lines of other_habits/levels/ on top.
 #include <cstring>
 #include <iostream>
 
@@ -25,10 +28,15 @@ struct Cartridge {
     pack::Assembly data;
 };
 
-Cartridge read_cartridge(const std::filesystem::path& folder) {
+Cartridge read_cartridge(const std::filesystem::path& folder, bool other_habits) {
     Cartridge cartridge;
     const std::filesystem::path art = folder / "art";
-    const pack::Pictures pictures = pack::read_pictures(art / "pictures");
+    const std::filesystem::path other = folder / "other_habits";
+    pack::Pictures pictures = pack::read_pictures(art / "pictures");
+    if (other_habits) {
+        for (const auto& [name, picture] : pack::read_pictures(other / "pictures"))
+            pictures.at(name) = picture;
+    }
     const std::set<std::string> places = pack::read_places(folder / "memory_map.txt");
     cartridge.palettes = pack::write_palettes(art / "palettes.txt", places, cartridge.data);
     const std::set<std::string> skins =
@@ -43,8 +51,12 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
     for (int number = 1; number <= pack::kLevels; number++) {
         const std::string file =
             "level_" + std::string(number < 10 ? "0" : "") + std::to_string(number) + ".txt";
-        cartridge.levels.push_back(
-            pack::read_level(folder / "levels" / file, cartridge.themes, pictures, kinds));
+        std::vector<pack::Line> lines = pack::read_lines(folder / "levels" / file);
+        if (other_habits && std::filesystem::exists(other / "levels" / file)) {
+            const std::vector<pack::Line> more = pack::read_lines(other / "levels" / file);
+            lines.insert(lines.end(), more.begin(), more.end());
+        }
+        cartridge.levels.push_back(pack::read_level(lines, cartridge.themes, pictures, kinds));
     }
     for (auto& [name, theme] : cartridge.themes) {
         std::set<uint8_t> shown;
@@ -64,6 +76,8 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
     for (const char* castle : {"castle", "night_castle"})
         pack::write_trap_block(cartridge.themes.at(castle), cartridge.data);
     pack::write_levels(cartridge.levels, cartridge.themes, skins, cartridge.data);
+    if (other_habits)
+        pack::write_later_pictures(cartridge.levels, cartridge.themes, pictures, cartridge.data);
     pack::write_songs(folder / "music", cartridge.data);
     return cartridge;
 }
@@ -71,14 +85,16 @@ Cartridge read_cartridge(const std::filesystem::path& folder) {
 }  // namespace
 
 int main(int count, char** arguments) {
+    const bool other_habits = count > 3 && std::strcmp(arguments[count - 1], "--other-habits") == 0;
+    count -= other_habits;
     const bool pictures = count == 4 && std::strcmp(arguments[2], "--pictures") == 0;
     if (count != 3 && !pictures) {
-        std::cerr << "usage: pack CARTRIDGE_FOLDER OUTPUT_FILE\n"
-                     "       pack CARTRIDGE_FOLDER --pictures OUTPUT_FOLDER\n";
+        std::cerr << "usage: pack CARTRIDGE_FOLDER OUTPUT_FILE [--other-habits]\n"
+                     "       pack CARTRIDGE_FOLDER --pictures OUTPUT_FOLDER [--other-habits]\n";
         return 2;
     }
     try {
-        const Cartridge cartridge = read_cartridge(arguments[1]);
+        const Cartridge cartridge = read_cartridge(arguments[1], other_habits);
         if (pictures) {
             pack::draw_levels(cartridge.levels, cartridge.themes, cartridge.palettes, arguments[3]);
             pack::draw_screens(cartridge.screens, cartridge.palettes, arguments[3]);

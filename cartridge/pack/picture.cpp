@@ -8,13 +8,6 @@ namespace pack {
 
 namespace {
 
-int palette_place(const Line& line, char sign) {
-    if (sign == '.') return 0;
-    if (sign >= '0' && sign <= '9') return sign - '0';
-    if (sign >= 'a' && sign <= 'f') return sign - 'a' + 10;
-    throw mistake(line, std::string("no palette place: ") + sign);
-}
-
 int whole_tiles(size_t pixels) {
     return static_cast<int>((pixels + kTileSize - 1) / kTileSize) * kTileSize;
 }
@@ -27,13 +20,20 @@ Picture from_rows(const std::vector<Line>& rows) {
     for (size_t y = 0; y < rows.size(); y++) {
         for (size_t x = 0; x < rows[y].text.size(); x++) {
             picture.at(static_cast<int>(x), static_cast<int>(y)) =
-                static_cast<uint8_t>(palette_place(rows[y], rows[y].text[x]));
+                palette_place(rows[y], rows[y].text[x]);
         }
     }
     return picture;
 }
 
 }  // namespace
+
+uint8_t palette_place(const Line& line, char sign) {
+    if (sign == '.') return 0;
+    if (sign >= '0' && sign <= '9') return static_cast<uint8_t>(sign - '0');
+    if (sign >= 'a' && sign <= 'f') return static_cast<uint8_t>(sign - 'a' + 10);
+    throw mistake(line, std::string("no palette place: ") + sign);
+}
 
 Tile Picture::tile(int column, int row) const {
     Tile tile{};

@@ -20,6 +20,8 @@
 
 namespace pack {
 
+struct Line;
+
 constexpr int kTileSize = 8;
 
 using Tile = std::array<uint8_t, kTileSize * kTileSize>;  // a palette place for each pixel
@@ -37,6 +39,9 @@ struct Picture {
 };
 
 using Pictures = std::map<std::string, Picture>;
+
+// The place that a sign stands for.
+uint8_t palette_place(const Line& line, char sign);
 
 Pictures read_pictures(const std::filesystem::path& folder);
 

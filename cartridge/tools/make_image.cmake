@@ -1,20 +1,26 @@
 # Assembles and links the cartridge:
-#   cmake -DHERE=cartridge -DMADE=FOLDER -DIMAGE=NAME -DREVISION=0 -DLAYOUT=.. -DAS=.. -DLD=.. ... -P make_image.cmake
+#   cmake -DHERE=cartridge -DMADE=FOLDER -DIMAGE=NAME -DLAYOUT=.. -DAS=.. -DLD=.. ... -P make_image.cmake
 # MADE holds what `layout` and `pack` wrote; the image NAME.sms is put there. A script of its own, so that
-# a test can make everything a second time and compare.
+# a test can make everything a second time and compare. NAME also tells which image it is to be.
+string(COMPARE EQUAL ${IMAGE} second_revision revision)
+string(COMPARE EQUAL ${IMAGE} other_habits other_habits)
+set(data data.s)
+if(other_habits)
+    set(data other_data.s)
+endif()
 
 # The order of the files decides which of two equally large pieces gets a gap. A glob sorts by the full path,
 # so one over both folders would make the image depend on where it is built.
 file(GLOB sources ${HERE}/code/*.s)
-list(APPEND sources ${MADE}/data.s)
+list(APPEND sources ${MADE}/${data})
 foreach(source ${sources})
     cmake_path(GET source STEM name)
     set(object ${MADE}/${IMAGE}.${name}.o)
-    execute_process(COMMAND ${AS} -I ${MADE} -I ${HERE}/code -o ${object} ${source} COMMAND_ERROR_IS_FATAL ANY)
+    execute_process(COMMAND ${AS} -I ${MADE} -I ${HERE}/code --defsym other_habits=${other_habits} -o ${object} ${source} COMMAND_ERROR_IS_FATAL ANY)
     list(APPEND objects ${object})
 endforeach()
 execute_process(COMMAND ${OBJDUMP} -h -t ${objects} OUTPUT_FILE ${MADE}/${IMAGE}.pieces COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${LAYOUT} ${HERE}/memory_map.txt ${MADE}/${IMAGE}.pieces ${MADE}/${IMAGE}.ld COMMAND_ERROR_IS_FATAL ANY)
-execute_process(COMMAND ${LD} --orphan-handling=error --defsym revision=${REVISION} -T ${MADE}/${IMAGE}.ld -Map ${MADE}/${IMAGE}.map -o ${MADE}/${IMAGE}.coff ${objects}
+execute_process(COMMAND ${LD} --orphan-handling=error --defsym revision=${revision} -T ${MADE}/${IMAGE}.ld -Map ${MADE}/${IMAGE}.map -o ${MADE}/${IMAGE}.coff ${objects}
     COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${OBJCOPY} -O binary ${MADE}/${IMAGE}.coff ${MADE}/${IMAGE}.sms COMMAND_ERROR_IS_FATAL ANY)

@@ -23,6 +23,11 @@ const std::vector<uint8_t>& cartridge_image() {
     return image;
 }
 
+const std::vector<uint8_t>& cartridge_with_other_habits() {
+    static const std::vector<uint8_t> image = read(CARTRIDGE_FOLDER "/other_habits.sms");
+    return image;
+}
+
 const std::vector<uint8_t>& second_revision_image() {
     static const std::vector<uint8_t> image = read(CARTRIDGE_FOLDER "/second_revision.sms");
     return image;

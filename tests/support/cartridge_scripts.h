@@ -14,7 +14,7 @@ inline constexpr char kStartLevel2[] = "200:a*5 201:C023=2 400:a*5";
 // After kStartLevel2: through the whole level to the thing that waits at its end. The second pad's
 // right makes the hero invincible.
 inline constexpr char kWalkThroughLevel2[] =
-    "200:a*5 201:C023=2 400:a*5 420:pad2.right/60 640:walk";
+    "200:a*5 201:C023=2 400:a*5 420:pad2.right*2/60 640:walk";
 
 inline constexpr char kDie[] = "200:a*5 400:a*5 640:pad2.b";              // mode 6 at 641
 inline constexpr char kPause[] = "200:a*5 400:a*5 700:C04E=1 800:pause";  // mode 11 at 801

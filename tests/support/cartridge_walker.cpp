@@ -16,8 +16,11 @@ constexpr int kObjectSize = 32, kHeroHeight = 24, kScreenHeight = 192, kNameTabl
 // Bytes of an object that the walker looks at; objects.inc has them all.
 constexpr int kType = 0, kBehaviour = 2, kAway = 9, kX = 0x0C, kY = 0x0E;
 constexpr int kLevelEnd = 7;  // behaviour
+constexpr int kLevelRuns = 0x8A;
 
-struct Game {
+}  // namespace
+
+struct CartridgeWalker::Game {
     const sms::Machine& machine;
 
     int byte(int address) const { return machine.ram[address & 0x1FFF]; }
@@ -43,10 +46,16 @@ struct Game {
     }
 };
 
-}  // namespace
-
 uint8_t CartridgeWalker::pad(const sms::Machine& machine) {
     const Game game{machine};
+    const int frame = game.byte(ram::frame_counter.first);
+    const bool is_slow = frame == last_frame_ && game.byte(ram::mode.first) == kLevelRuns;
+    last_frame_ = frame;
+    if (!is_slow) last_pad_ = next_pad(game);
+    return last_pad_;
+}
+
+uint8_t CartridgeWalker::next_pad(const Game& game) {
     const int x = game.object(0, kX);
     const int y = game.object(0, kY);
     const uint32_t level_x =

@@ -14,6 +14,11 @@ class CartridgeWalker {
     uint8_t pad(const sms::Machine& machine);
 
   private:
+    struct Game;
+    uint8_t next_pad(const Game& game);
+
+    int last_frame_ = -1;  // of the game, which may take two of the console's for one
+    uint8_t last_pad_ = 0;
     int jump_ = 0;         // frames for which the button stays down
     int stuck_ = 0;        // frames without getting on
     int step_back_ = 0;    // frames to go back for a run-up

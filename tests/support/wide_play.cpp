@@ -30,7 +30,7 @@ void WidePlay::skip_to(uint64_t frames) {
 }
 
 std::string script_for_level(int level) {
-    return "200:a*5 201:C023=" + std::to_string(level) + " 400:a*5 420:pad2.right/60 ";
+    return "200:a*5 201:C023=" + std::to_string(level) + " 400:a*5 420:pad2.right*2/60 ";
 }
 
 Picture canvas_picture(const render::Frame& frame) {
