@@ -16,13 +16,13 @@ inline constexpr char kStartLevel2[] = "200:a*5 201:C023=2 400:a*5";
 inline constexpr char kWalkThroughLevel2[] =
     "200:a*5 201:C023=2 400:a*5 420:pad2.right*2/60 640:walk";
 
-inline constexpr char kDie[] = "200:a*5 400:a*5 640:pad2.b";              // mode 6 at 641
+inline constexpr char kDie[] = "200:a*5 400:a*5 640:pad2.b*2";            // mode 6 at 641
 inline constexpr char kPause[] = "200:a*5 400:a*5 700:C04E=1 800:pause";  // mode 11 at 801
 inline constexpr char kStone[] = "200:a*5 400:a*5 700:C04E=1 800:pause 850:right*22 900:a*3";
 inline constexpr char kShop[] =
-    "200:a*5 201:C023=10 400:a*5 640:right*40 700:up*300";           // mode 5; open by 800
-inline constexpr char kMessage[] = "200:a*5 400:a*5 640:pad2.down";  // mode 7 at 641
-inline constexpr char kEnding[] = "200:a*5 400:a*5 640:C01F=8";      // mode 8 from 640
+    "200:a*5 201:C023=10 400:a*5 640:right*40 700:up*300";             // mode 5; open by 800
+inline constexpr char kMessage[] = "200:a*5 400:a*5 640:pad2.down*2";  // mode 7 at 641
+inline constexpr char kEnding[] = "200:a*5 400:a*5 640:C01F=8";        // mode 8 from 640
 
 // The ending's two rooms stand at these frames.
 inline constexpr int kInLakeRoom = 780, kInGoldRoom = 1010;
