@@ -37,6 +37,16 @@ TEST(CartridgeScreens, TitleAfterTheLastLifeHasNoLevelAroundIt) {
     EXPECT_FALSE(play.builder.tracker.located);
 }
 
+// Two colours that are equally common would take turns as the sky while the picture rolls.
+TEST(CartridgeScreens, WellKeepsItsSkyWhileTheHeroFalls) {
+    WidePlay play("200:a*5 400:a*5 420:pad2.right/60 640:right*70/140 710:left*70/140");
+    play.skip_to(cartridge_scripts::kPlaying);
+    const uint32_t sky = play.next().backdrop_rgb;
+    while (play.machine->frames < 1000)
+        ASSERT_EQ(play.next().backdrop_rgb, sky) << "frame " << play.machine->frames;
+    EXPECT_GT(play.frame->camera[1], 200) << "he fell";
+}
+
 // As after loading a state that was saved then: the builder hasn't seen the level without the box.
 TEST(CartridgeScreens, MessageHasTheLevelAroundItFromTheFirstPictureOn) {
     constexpr uint8_t kPaperColour = 0x25;  // a castle's sky too
