@@ -51,7 +51,7 @@ struct Item {
     int left_by = kNobody;  // got off this ride, and doesn't take it again before he has left it
 
     bool can_be_taken() const { return kind < Kind::shot; }
-    bool is_ride() const { return can_be_taken() && kind > Kind::big_fist; }
+    bool is_ride() const { return kind >= Kind::bike && kind <= Kind::boat; }
     Ride ride() const { return static_cast<Ride>(static_cast<int>(kind) - 10); }
     static Kind kind_of(Ride ride) { return static_cast<Kind>(static_cast<int>(ride) + 10); }
 };
