@@ -32,12 +32,18 @@ std::string banner(const arena::Arena& arena) {
     return "";
 }
 
+// Of a round on time, which its score decides, that score is shown from the start signal to the
+// result. Everywhere else it is the rounds won that count.
+bool score_decides(const arena::Arena& arena) {
+    return arena.seconds > 0 && !arena.fighters_wait() && !arena.results;
+}
+
 void fill_seat(const sms::Machine& machine, const arena::Arena& arena, int seat,
                render::Frame::Hud::Arena& hud) {
     const arena::Fighter& fighter = arena.fighters[seat];
     const bool in_play = fighter.who != arena::Who::nobody;
     hud.seated[seat] = in_play;
-    hud.scores[seat] = arena.wins[seat];
+    hud.scores[seat] = score_decides(arena) ? fighter.score : arena.wins[seat];
     hud.suits[seat] = console_colour(arena.suit_colour(machine, seat));
     if (!arena.results && in_play && fighter.lives > 0 && fighter.out == 0) {
         hud.marks[seat] = {true, static_cast<int32_t>(fighter.x), static_cast<int32_t>(fighter.y),

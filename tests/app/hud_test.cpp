@@ -119,6 +119,56 @@ TEST_F(HudTest, ShowsAMatch) {
     draw(16.0f / 9, "results", [&] { draw_hud(renderer, kWidth, kHeight, hud, false); });
 }
 
+// Every box looks like the first one: none runs into its neighbour, the clock or the margin.
+TEST_F(HudTest, ScoresHaveRoomInEveryPicture) {
+    constexpr struct {
+        int width, height;
+        float aspect;
+    } kCases[] = {
+        {480, 360, 4.0f / 3},   {640, 480, 4.0f / 3},   {854, 480, 4.0f / 3},
+        {854, 480, 16.0f / 9},  {1280, 720, 4.0f / 3},  {1280, 720, 16.0f / 9},
+        {1920, 1080, 4.0f / 3}, {1280, 540, 21.0f / 9},
+    };
+    Hud::Arena& arena = hud.arena;
+    arena.playing = true;
+    arena.seated = {true, true, true, true};
+    arena.suits = {0xFF0000FF, 0x00FF00FF, 0x0000FFFF, 0xFF00FFFF};
+    arena.clock = "5:00";
+    for (const auto& c : kCases) {
+        const std::string name = std::to_string(c.width) + "x" + std::to_string(c.height) +
+                                 (c.aspect < 1.5f ? "-narrow" : "");
+        SCOPED_TRACE(name);
+        target = gfx::make_texture(gpu.device, c.width, c.height, gfx::Format::RGBA8,
+                                   gfx::kSampled | gfx::kDrawnInto);
+        const auto draw_scores = [&](int score) {
+            arena.scores.fill(score);
+            return draw(c.aspect, ("scores-" + name).c_str(),
+                        [&] { draw_hud(renderer, c.width, c.height, hud, false); });
+        };
+        const auto count = [](const Picture& picture, uint32_t colour) {
+            return std::ranges::count(picture.pixels, colour);
+        };
+        const uint32_t quiet = rgba(0xA0, 0xA8, 0xB8);
+        const auto names = count(draw_scores(1), quiet);
+        const Picture picture = draw_scores(-12);
+        EXPECT_EQ(count(picture, quiet), names) << "the score lies over the name";
+
+        const Box first = box_of(picture, rgba(0xFF, 0, 0));
+        const Box second = box_of(picture, rgba(0, 0xFF, 0));
+        for (const uint32_t suit : {rgba(0, 0xFF, 0), rgba(0, 0, 0xFF), rgba(0xFF, 0, 0xFF)}) {
+            const Box box = box_of(picture, suit);
+            for (int y = 0; y <= first.bottom; y++) {
+                for (int x = 0; x < second.left - first.left; x++) {
+                    const bool ink = picture.at(first.left + x, y) == rgba(0xFF, 0xFF, 0xFF);
+                    const bool here = box.left + x < c.width &&
+                                      picture.at(box.left + x, y) == rgba(0xFF, 0xFF, 0xFF);
+                    ASSERT_EQ(here, ink) << x << ", " << y;
+                }
+            }
+        }
+    }
+}
+
 TEST_F(HudTest, ResultsFitEveryWindow) {
     constexpr struct {
         int width, height;

@@ -35,6 +35,17 @@ struct Corners : Board {
           height(kBoardHeight) {
         left = 0;
     }
+
+    // The same in smaller letters, where fewer than `wanted` pixels lie side by side.
+    Corners with_room_for(float wanted) const {
+        Corners finer = *this;
+        while (finer.scale > 1 && finer.width < wanted) {
+            finer.scale--;
+            finer.width = width * scale / finer.scale;
+            finer.height = height * scale / finer.scale;
+        }
+        return finer;
+    }
 };
 
 // The game's own screen as it lies in the window: (0, 0) is the console's first pixel.
@@ -93,17 +104,20 @@ void draw_time_sign(const Corners& corners, Direction direction, uint32_t colour
     arrows(0, 0, colour);
 }
 
-void draw_match(const Corners& corners, const Hud::Arena& arena) {
+void draw_match(const Corners& picture, const Hud::Arena& arena) {
     // P1 and P2 stand at the left, P3 and P4 at the right, the clock between them.
-    constexpr float kSlot = 44;
+    constexpr float kBox = 55;  // holds "P1 -12"
+    constexpr float kSlot = kBox + 3;
+    const float clock = arena.clock.empty() ? 0 : width_of(arena.clock) + 6;
+    const Corners corners = picture.with_room_for(2 * kMargin + 4 * kSlot + clock);
     for (int seat = 0; seat < 4; seat++) {
         if (!arena.seated[size_t(seat)]) continue;
         const float x = seat < 2 ? kMargin + float(seat) * kSlot
-                                 : corners.width - kMargin - float(4 - seat) * kSlot;
-        corners.rect(x, kMargin, kSlot - 4, 12, colours::kPanel);
+                                 : corners.width - kMargin - kBox - float(3 - seat) * kSlot;
+        corners.rect(x, kMargin, kBox, 12, colours::kPanel);
         corners.rect(x, kMargin, 3, 12, arena.suits[size_t(seat)]);
-        corners.text(x + 6, kMargin + 2, colours::kQuiet, std::to_string(seat + 1));
-        corners.text_right(x + kSlot - 6, kMargin + 2, colours::kWhite,
+        corners.text(x + 5, kMargin + 2, colours::kQuiet, "P" + std::to_string(seat + 1));
+        corners.text_right(x + kBox - 2, kMargin + 2, colours::kWhite,
                            std::to_string(arena.scores[size_t(seat)]));
     }
     if (!arena.clock.empty()) {

@@ -85,6 +85,36 @@ TEST(Match, RunsFromTheStartToTheResultsAndLeavesTheRomAsItWas) {
     EXPECT_NE(game->machine.runner, sound_runner);
 }
 
+TEST(Match, OnTimeTheBoxesShowTheScoreThatDecidesTheRound) {
+    const auto game = arena_game();
+    Arena& arena = game->arena;
+    arena.seconds = 60;
+    const Who who[] = {Who::human, Who::human, Who::nobody, Who::nobody};
+    ASSERT_TRUE(game->start_arena(7, who, nullptr));
+    const auto expect_scores = [&](int first, int second) {
+        render::Frame::Hud record;
+        game->game_hud(record, true);
+        EXPECT_EQ(record.arena.scores[0], first) << record.arena.clock;
+        EXPECT_EQ(record.arena.scores[1], second) << record.arena.clock;
+    };
+    const auto play = [&](int frames) {
+        for (int i = 0; i < frames; i++) game->frame(0, 0, false);
+    };
+    arena.wins = {4, 2};
+    play(1);
+    expect_scores(4, 2);  // before the start signal: the rounds won so far
+    play(230);
+    expect_scores(0, 0);
+    arena.ko(1, kNobody);
+    expect_scores(0, -1);
+    arena.time_left = 1;
+    play(1);
+    ASSERT_EQ(arena.round_winner, 0);
+    expect_scores(0, -1);
+    play(241);
+    expect_scores(5, 2);
+}
+
 // Stage maker, game and arena must all be right for map and screen to agree.
 TEST(Match, EveryLevelMakesAnArenaWhoseMapIsWhatTheScreenShows) {
     const auto game = arena_game();
