@@ -1,7 +1,10 @@
 // Quick save and load: one file, two keys, and a toast that says how it went.
 
 #include "app/app.h"
+#include "game_data/ram.h"
 #include "text/texts.h"
+
+namespace ram = game::ram;
 
 bool App::may_use_states() {
     if (!have_game) return false;
@@ -16,6 +19,8 @@ std::string App::quick_state_path() const {
 
 void App::save_quick_state() {
     if (!may_use_states()) return;
+    // Nobody comes back to the title or its demo, and a saved game would be lost for it.
+    if (game_mode() < ram::kLevelStart) return;
     std::string error;
     const bool saved = game.save_state(quick_state_path(), &error);
     show_toast(saved ? std::string(tr::SAY_STATE_SAVED) : error);

@@ -128,6 +128,28 @@ TEST_F(GameFrames, QuickStateBringsTheGameBack) {
     EXPECT_GE(app->game_mode(), 3);
 }
 
+// F7 would put the title in the place of the game that was saved.
+TEST_F(GameFrames, TitleAndDemoAreNotSaved) {
+    start_classic();
+    app->save_quick_state();
+    const std::vector<uint8_t> saved = state();
+    app->title.back_to_title = 1;
+    play_to(900);
+    ASSERT_LT(app->game_mode(), game::ram::kDemo);
+    const auto expect_kept = [&] {
+        app->toaster.toast.clear();
+        app->save_quick_state();
+        EXPECT_EQ(app->toaster.toast, "") << app->game_mode();
+    };
+    expect_kept();
+    while (app->game_mode() != game::ram::kDemo && ran < 10'000) play_to(app->frame_count + 1);
+    ASSERT_EQ(app->game_mode(), game::ram::kDemo);
+    play_to(app->frame_count + 100);
+    expect_kept();
+    EXPECT_TRUE(app->load_quick_state(""));
+    EXPECT_EQ(state(), saved);
+}
+
 TEST_F(GameFrames, HeldButtonsWaitForTheirRelease) {
     start_classic();
     app->script.parse("800:Right*100");

@@ -221,6 +221,19 @@ TEST_P(MenusByDevice, SaveAndLoadAState) {
     EXPECT_EQ(app->active_menu(), nullptr) << "the loaded game goes on at once";
 }
 
+TEST_F(Menus, OnTheTitleAStateIsOnlyLoaded) {
+    folder.write("quicksave.state", "");
+    const auto usable = [&] {
+        app->close_menu();
+        app->open_page(Kind::States);
+        return std::pair{page().items[0].usable, page().items[1].usable};
+    };
+    EXPECT_EQ(usable(), std::pair(false, true));
+    app->close_menu();
+    start_classic();
+    EXPECT_EQ(usable(), std::pair(true, true));
+}
+
 // --- single pages -----------------------------------------------------------------------------
 
 TEST_F(Menus, MainPageFitsTheMoment) {

@@ -225,8 +225,9 @@ Items states_page(App& app) {
               }),
         on_off(tr::M_REWIND, "REWIND", app.settings.rewind),
     };
-    items[0].usable = !app.game.arena.active;
-    items[1].usable = items[0].usable && std::filesystem::exists(app.quick_state_path());
+    const bool in_match = app.game.arena.active;
+    items[0].usable = in_play(app) && !in_match;
+    items[1].usable = !in_match && std::filesystem::exists(app.quick_state_path());
     return items;
 }
 
