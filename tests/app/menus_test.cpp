@@ -384,6 +384,38 @@ TEST_F(Menus, MessagesWaitForTheirTurn) {
     EXPECT_EQ(app->active_menu(), nullptr);
 }
 
+// "Two players at least..." speaks of the seats, which stand right below it.
+TEST_F(Menus, MessagesLeaveTheEntriesFree) {
+    const std::string path = "/home/somebody/with a long name/and many folders/in one another/";
+    for (const auto& [width, height] : {std::pair{480, 360}, {854, 480}, {1280, 720}}) {
+        const gfx::OwnedTexture window = gfx::make_texture(
+            gpu.device, width, height, gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto);
+        const Board board = page_board(app->renderer, width, height);
+        const auto lobby_with = [&](const std::string& message) {
+            app->renderer.draw(window.get(), {}, 1);
+            app->lobby.draw(app->renderer, width, height);
+            if (!message.empty()) draw_page_toast(board, message);
+            app->renderer.finish();
+            return read_picture(*gpu.device, window.get());
+        };
+        for (int language = 0; language < tr::kLanguages; language++) {
+            tr::apply(tr::lang(language));
+            const Picture lobby = lobby_with("");
+            for (const std::string& message : {std::string(tr::SAY_TWO_PLAYERS),
+                                               tr::fill(tr::SAY_CANT_WRITE, {{"path", path}})}) {
+                const Picture picture = lobby_with(message);
+                keep_picture(picture, "message-" + std::to_string(height) + "-" +
+                                          tr::key_of(tr::current()) + "-" + message.substr(0, 1));
+                const auto entries = long(board.top + kFirstRow * board.scale) * width;
+                EXPECT_NE(picture.pixels, lobby.pixels);
+                EXPECT_TRUE(std::equal(picture.pixels.begin() + entries, picture.pixels.end(),
+                                       lobby.pixels.begin() + entries))
+                    << message << " at " << width;
+            }
+        }
+    }
+}
+
 TEST_F(Menus, LinesBreakWhereAReaderWouldBreakThem) {
     tr::apply(tr::lang::ko);
     EXPECT_EQ(wrapped("햄버거는 음식에서", 80), (std::vector<std::string>{"햄버거는", "음식에서"}));

@@ -36,14 +36,26 @@ void draw_heading(const Board& board, Page& page, int window_width, int window_h
 }
 
 void draw_page_toast(const Board& board, const std::string& toast) {
-    constexpr float kLine = 14;
-    const std::vector<std::string> lines = balanced(toast, kRowWidth);
-    const float height = kRuleY + kLine * float(lines.size() - 1);
-    board.rect(0, -board.top / board.scale, kBoardWidth, height + board.top / board.scale,
-               colours::kSolid);
-    float y = kHeadingY;
+    constexpr float kLine = 13;  // two just fit in the heading's place
+    constexpr float kAccents = 3;
+    const float heading = kFirstRow * board.scale;
+    Board box = board;
+    float width = kRowWidth;
+    std::vector<std::string> lines = balanced(toast, width);
+    const auto height = [&] { return kLine * float(lines.size()) * box.scale; };
+    // What has no room between the window's edge and the first entry gets smaller letters.
+    while (box.scale > 1 && height() > board.top + heading) {
+        box.scale--;
+        width = kRowWidth * board.scale / box.scale;
+        lines = balanced(toast, width);
+    }
+    const float spare = heading - height();
+    box.top += spare > 0 ? std::floor(spare / 2) : spare;
+    box.left += kRowLeft * board.scale;
+    box.rect(0, 0, width, kLine * float(lines.size()), colours::kSolid);
+    float y = kAccents;
     for (const std::string& line : lines) {
-        board.text_centred(kBoardWidth / 2, y, colours::kWhite, line);
+        box.text_centred(width / 2, y, colours::kWhite, line);
         y += kLine;
     }
 }
