@@ -509,6 +509,8 @@ TEST_F(Menus, MeetInTheLobby) {
     input("Pad=b");
     EXPECT_EQ(lobby.place_of(1), -1);
     EXPECT_TRUE(lobby.open) << "he only got up";
+    input("Pad=b");
+    EXPECT_TRUE(lobby.open) << "who only looks on closes it for nobody";
     input("Pad=a");
     EXPECT_EQ(lobby.place_of(1), 1);
     input("Unplug=");

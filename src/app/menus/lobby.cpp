@@ -16,6 +16,8 @@ namespace {
 enum { kCpuLevel, kMode, kLives, kBestTo, kStage, kEnemies, kTeams, kStart, kComputers };
 static_assert(kStart == Lobby::kStartRow);
 
+constexpr int kKeyboard = 0;  // among the controllers; from 1 on a pad's place
+
 constexpr int kMinutes[] = {0, 1, 2, 3, 5};  // 0: the last with lives left wins
 constexpr const char* kTeamNames[] = {"", "P1+P2", "P1+P3", "P1+P4"};
 constexpr int kStages = int(std::tuple_size_v<decltype(game::arena::Arena::kStageNames)>);
@@ -25,8 +27,8 @@ int cycled(int value, int step, int count) {
 }
 
 std::string controller_name(int controller) {
-    return controller == 0 ? std::string(tr::V_KEYBOARD)
-                           : tr::fill(tr::V_PAD, {{"n", std::to_string(controller)}});
+    return controller == kKeyboard ? std::string(tr::V_KEYBOARD)
+                                   : tr::fill(tr::V_PAD, {{"n", std::to_string(controller)}});
 }
 
 // What a seat without a player tells in turn: that the computer takes it, and how each controller
@@ -174,6 +176,7 @@ void App::lobby_key(int controller, int key) {
                 lobby.step_value(1);
             return;
         case Page::Back:
+            if (!seated && controller != kKeyboard) return;  // who only looks on ends nothing
             play_menu_sound(MenuSound::Back);
             // Whoever opened the lobby closes it; the others only get up.
             if (lobby.place_of(controller) > 0) return lobby.leave(controller);
