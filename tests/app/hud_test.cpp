@@ -206,6 +206,43 @@ TEST_F(HudTest, ResultsFitEveryWindow) {
     tr::apply(tr::lang::en);
 }
 
+// "0 STÜRZE 0 STÜRZE" reads as one line unless more than a blank lies between.
+TEST_F(HudTest, ResultsKeepTheirColumnsApart) {
+    constexpr int kLetter = 9;
+    Hud::Arena& arena = hud.arena;
+    arena.over = true;
+    arena.seated = {true, true, true, true};
+    arena.results.frames = 170;
+    for (const auto& [width, height] : {std::pair{640, 480}, {854, 480}, {1280, 720}}) {
+        target = gfx::make_texture(gpu.device, width, height, gfx::Format::RGBA8,
+                                   gfx::kSampled | gfx::kDrawnInto);
+        for (int language = 0; language < tr::kLanguages; language++) {
+            tr::apply(tr::lang(language));
+            const std::string stat = tr::fill(tr::STAT_FALL, {{"n", "0"}});
+            SCOPED_TRACE(stat + " at " + std::to_string(width));
+            // As wide, but without a blank of its own.
+            const std::string letters(size_t(width_of(stat) + kLetter) / kLetter, 'H');
+            for (const size_t seat : {0, 1, 2, 3}) arena.stats[2 * seat] = letters;
+            const Picture picture = draw(16.0f / 9, "columns", [&] {  //
+                draw_hud(renderer, width, height, hud, false);
+            });
+            const Box all = box_of(picture, rgba(0xA0, 0xA8, 0xB8));
+            const int scale = (all.bottom - all.top + 1) / 7;
+            int gaps = 0;
+            int empty = 0;
+            for (int x = all.left; x <= all.right; x++) {
+                bool ink = false;
+                for (int y = all.top; y <= all.bottom; y++)
+                    ink |= picture.at(x, y) == rgba(0xA0, 0xA8, 0xB8);
+                if (ink && empty > (kLetter + 2) * scale) gaps++;
+                empty = ink ? 0 : empty + 1;
+            }
+            EXPECT_EQ(gaps, 3);
+        }
+    }
+    tr::apply(tr::lang::en);
+}
+
 // Four stand side by side below the fighters: longer words would make all of them tiny.
 TEST_F(HudTest, TitlesFitBelowTheFighters) {
     constexpr float kRoom = 98;

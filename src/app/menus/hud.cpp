@@ -134,27 +134,51 @@ void draw_large(const Corners& corners, float times, float y, uint32_t colour,
     large.outlined_text((corners.width / times - width_of(text)) / 2, y / times, colour, text);
 }
 
-// Of a fighter's column in the results. Where words can't be drawn finer they get more room.
+// Of a fighter's column in the results: four fill the page, as far as their words need it.
 float column_width(const Corners& corners) {
-    return corners.scale > 1 ? 78 : 112;
+    return std::clamp(std::floor((corners.width - 8) / 4), 78.0f, 112.0f);
 }
 
-// The words below all fighters in one size: the largest in which none is broken or runs over.
-template <typename Texts>
-Board board_for_columns(const Corners& corners, const Texts& texts, int lines_at_full_size) {
-    const float room = column_width(corners) - 4;
-    Board board = corners;
-    for (; board.scale > 1; board.scale--) {
-        const float finer = corners.scale / board.scale;
-        const auto fits = [&](const std::string& text) {
-            const std::vector<std::string> lines = wrapped(text, room * finer);
-            std::string whole = lines[0];
-            for (size_t i = 1; i < lines.size(); i++) whole += " " + lines[i];
-            return whole == text && float(lines.size()) <= float(lines_at_full_size) * finer;
-        };
-        if (std::ranges::all_of(texts, fits)) break;
+constexpr float kColumnGap = 14;  // in pixels of the words, and more than a blank of theirs
+
+// How the words below the fighters are written.
+struct Words {
+    Board board;
+    float room;  // for a line, in the board's pixels
+};
+
+// One text in each column: whether no word is broken and no two neighbours read as one line.
+bool stand_apart(const std::vector<std::string>& texts, float column, float room,
+                 float most_lines) {
+    float before = 0;
+    for (const std::string& text : texts) {
+        const std::vector<std::string> lines = wrapped(text, room);
+        std::string whole = lines[0];
+        float width = width_of(lines[0]);
+        for (size_t i = 1; i < lines.size(); i++) {
+            whole += " " + lines[i];
+            width = std::max(width, width_of(lines[i]));
+        }
+        if (whole != text || float(lines.size()) > most_lines) return false;
+        if ((before + width) / 2 + kColumnGap > column) return false;
+        before = width;
     }
-    return board;
+    return true;
+}
+
+// All in one size, the largest that goes. A long word may nearly fill its column beside short ones.
+Words words_for(const Corners& corners, const std::vector<std::string>& texts,
+                int lines_at_full_size) {
+    Board board = corners;
+    for (;; board.scale--) {
+        const float finer = corners.scale / board.scale;
+        const float column = column_width(corners) * finer;
+        for (const float room : {column - kColumnGap, column - 4}) {
+            if (board.scale <= 1 ||
+                stand_apart(texts, column, room, float(lines_at_full_size) * finer))
+                return {board, room};
+        }
+    }
 }
 
 // One column for each fighter, and the choice below once the game takes it.
@@ -168,10 +192,18 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
     const bool won = arena.results.winner >= 0;
     draw_large(corners, 2, 12, won ? arena.suits[size_t(arena.results.winner)] : colours::kWhite,
                arena.winner);
-    const int players = int(std::count(arena.seated.begin(), arena.seated.end(), true));
-    float middle = (corners.width - float(players - 1) * column_room) / 2;
-    const Board titles = board_for_columns(corners, arena.titles, 2);
-    const Board stats = board_for_columns(corners, arena.stats, 1);
+    std::vector<std::string> all_titles;
+    std::vector<std::string> all_stats;  // of each fighter's two lines the longer one
+    for (size_t seat = 0; seat < 4; seat++) {
+        if (!arena.seated[seat]) continue;
+        const std::string& knock_outs = arena.stats[2 * seat];
+        const std::string& falls = arena.stats[2 * seat + 1];
+        all_titles.push_back(arena.titles[seat]);
+        all_stats.push_back(width_of(knock_outs) > width_of(falls) ? knock_outs : falls);
+    }
+    const Words titles = words_for(corners, all_titles, 2);
+    const Words stats = words_for(corners, all_stats, 1);
+    float middle = (corners.width - (float(all_titles.size()) - 1) * column_room) / 2;
     int column = 0;
     for (size_t seat = 0; seat < 4; seat++) {
         if (!arena.seated[seat]) continue;
@@ -186,17 +218,17 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
         corners.text_centred(
             middle, 82, colours::kWhite,
             "P" + std::to_string(seat + 1) + "  " + std::to_string(arena.scores[seat]));
-        float finer = corners.scale / titles.scale;
+        float finer = corners.scale / titles.board.scale;
         float y = 96 * finer;
         const std::string title = titled ? arena.titles[seat] : "";
-        for (const std::string& line : wrapped(title, (column_room - 4) * finer)) {
-            titles.text_centred(middle * finer, y, colours::kHeading, line);
+        for (const std::string& line : wrapped(title, titles.room)) {
+            titles.board.text_centred(middle * finer, y, colours::kHeading, line);
             y += 12;
         }
-        finer = corners.scale / stats.scale;
+        finer = corners.scale / stats.board.scale;
         for (const size_t line : {2 * seat, 2 * seat + 1})
-            stats.text_centred(middle * finer, (122 + 12 * float(line % 2)) * finer,
-                               colours::kQuiet, arena.stats[line]);
+            stats.board.text_centred(middle * finer, (122 + 12 * float(line % 2)) * finer,
+                                     colours::kQuiet, arena.stats[line]);
         middle += column_room;
     }
     if (arena.results.frames < kChoiceFrames) return;
