@@ -207,6 +207,16 @@ TEST(MadeLevels, RigAndSwimmerStayInThePicture) {
     EXPECT_EQ(swimmer.byte(ram::screen_row), 1);
 }
 
+TEST(MadeLevels, SwimmersStrokesSplash) {
+    constexpr int kNothing = 0, kSplash = 0xB1;
+    const Screen water = {"~~~~~~~~~~~~~~~~"};
+    Play play = MadeLevel(kLake, {water, water}).ride(kNothing).start(24, 40, 1).play("420:a*3/12");
+    std::set<int> asked;
+    for (; play.machine->frames < 560; play.run_frame())
+        asked.insert(play.byte(ram::sound_request));
+    EXPECT_EQ(asked, (std::set{0, kSplash}));
+}
+
 TEST(MadeLevels, ListsUnderAShortBoatStageBeginAtSixteen) {
     constexpr uint8_t kFish = 0x30;
     std::vector<List> lists(18, {0});
