@@ -75,7 +75,6 @@ struct WideTracker {
     };
     uint64_t key = kNoKey;        // of the level that the maps were made for
     bool held = false;            // another level is announced, but a message is still up
-    bool life_lost = false;       // and the level hasn't been loaded again since
     std::vector<Candidate> maps;  // those of most screens first
     size_t current = 0;           // `map` among them
     int32_t recheck = 0;          // frames since the others were last tried

@@ -263,14 +263,15 @@ TEST_F(Puppet, ChangesStayInTheMapAndGoBackWithARewind) {
     EXPECT_GT(tracker.map->edits, edits);
 }
 
-TEST_F(Puppet, ALevelThatStartsAgainHasItsBlocksBack) {
+TEST_F(Puppet, OnlyALevelsStartPutsItsBlocksBack) {
     const std::vector<int> ways[] = {
         {ram::kLevelStart},
-        {ram::kLifeLost, ram::kPlay},  // loads the level while the old screen still shows
+        {ram::kLifeLost, ram::kPlay},
         {ram::kLifeLost},
     };
     for (const std::vector<int>& way : ways) {
         SCOPED_TRACE(testing::PrintToString(way));
+        const bool starts = way[0] == ram::kLevelStart;
         tracker = {};
         lay_level({{1, 2, 3}}, 2);
         changed[{20, 5}] = 0;
@@ -278,9 +279,9 @@ TEST_F(Puppet, ALevelThatStartsAgainHasItsBlocksBack) {
         for (const int mode : way) {
             set(ram::kMode, mode);
             show(256, 0);
-            EXPECT_EQ(tracker.located, mode == ram::kLifeLost);
+            EXPECT_EQ(tracker.located, !starts);
         }
-        changed.clear();
+        if (starts) changed.clear();
         set(ram::kMode, 0x80 | ram::kPlay);
         walk(4, 0, 0, 0);
         EXPECT_TRUE(map_shows_world(0, 0, 96, 24));
