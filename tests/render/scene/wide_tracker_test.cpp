@@ -302,6 +302,17 @@ TEST_F(Puppet, AShaftThatBeginsInOpenSkyIsFollowedFromItsTop) {
     walk(0, 0, 0, 300);
 }
 
+TEST_F(Puppet, OpenSkyFurtherDownAShaftTellsNoPlace) {
+    lay_level({{kSky, kSky}, {kSky, kSky}, {kSky, kSky}, {1, 2}}, 1, 4);
+    set(ram::kLevelShape, ram::kShapeVertical);
+    set(ram::kScreenRow, 1);
+    set(ram::kMode, ram::kLevelStart);
+    show(0, 300);
+    set(ram::kMode, 0x80 | ram::kPlay);
+    show(0, 300);
+    EXPECT_FALSE(tracker.located);
+}
+
 TEST_F(Puppet, AMessageHidesTheLevelButIsNoSightOfIt) {
     lay_level({{1, 2, kSky, 3}}, 3);
     set(ram::kMode, ram::kMessage);

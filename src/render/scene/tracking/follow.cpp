@@ -106,7 +106,8 @@ void lose_screen(const Following& f) {
 // top, so the scroll registers alone tell the place.
 bool find_top_of_shaft(Following& f) {
     const bool runs = f.ram(ram::kMode) == (ram::kModeRuns | ram::kPlay);
-    if (!runs || !(f.ram(ram::kLevelShape) & ram::kShapeVertical)) return false;
+    const bool vertical = f.ram(ram::kLevelShape) & ram::kShapeVertical;
+    if (!runs || !vertical || f.ram(ram::kScreenRow) != 0) return false;
     const Place place{f.table.left_column(), f.table.top_row()};
     f.match = {place, score_at(f.window, *f.tracker.map, place)};
     return f.match.score == 1;
