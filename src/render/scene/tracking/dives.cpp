@@ -13,6 +13,7 @@ namespace {
 namespace ram = game::ram;
 
 constexpr int kGamesDiveAcross = 3;  // screens; a made stage may have more
+constexpr int kFewestDiveRows = 3;   // on screen; fewer don't tell which part of the dive it is
 constexpr int kMostWidening = 2 * kScreenTileColumns;
 constexpr int kDeepestMap = 64 * kScreenTileRows;  // a dive that never ends must not fill memory
 
@@ -74,12 +75,37 @@ void lay_open_water_on_the_left(Following& f) {
         f.frame, added);
 }
 
-// The map's column for the dive's first: its screen of the game's column comes under the camera.
-int dive_left(const Following& f, int dive_width) {
+// The window's first row that shows something of the dive.
+int first_dive_row(const Following& f) {
+    return std::max(1, kScreenTileRows - f.tracker.row);
+}
+
+// Where in the dive is the picture? The game may count its screens anew when the boat sinks or only
+// later, and may show them from their left edge, so the picture tells. Of equal places the nearest
+// to the game's column is taken.
+int column_in_dive(const Following& f, const LevelMap& dive) {
+    const int counted = game_column(f);
+    const int cells = (Window::kRows - first_dive_row(f)) * (Window::kColumns - 1);
+    int best = counted;
+    int most = int(kFound * float(cells));
+    for (int x = -1; x < dive.width; x++) {
+        int matches = 0;
+        for (int row = first_dive_row(f); row < Window::kRows; row++)
+            matches += row_matches(f.window, dive, {x, f.tracker.row}, row);
+        const bool nearer = std::abs(x - counted) < std::abs(best - counted);
+        if (matches < most || (matches == most && !nearer)) continue;
+        best = x;
+        most = matches;
+    }
+    return best;
+}
+
+// The map's column for the dive's first.
+int dive_left(const Following& f, const LevelMap& dive) {
     const WideTracker& tracker = f.tracker;
-    const int camera_in_dive = rules().dive_left_old ? f.table.left_column() : game_column(f);
-    const int left = tracker.col - camera_in_dive;
-    return rules().river_end_old ? std::min(left, tracker.map->width - dive_width) : left;
+    const int left =
+        tracker.col - (rules().dive_left_old ? f.table.left_column() : column_in_dive(f, dive));
+    return rules().river_end_old ? std::min(left, tracker.map->width - dive.width) : left;
 }
 
 // The lists may have water under every screen, but the game shows its own few wherever the boat
@@ -90,7 +116,7 @@ void lay_dive_across(Following& f) {
     int screens = 0;
     const std::shared_ptr<LevelMap> dive = make_level_map(
         f.level, ScreenList::Second, &screens, std::max(tracker.dive_across, kGamesDiveAcross));
-    const int left = dive_left(f, dive->width);
+    const int left = dive_left(f, *dive);
 
     const int widening = std::min(left + dive->width - tracker.map->width, kMostWidening);
     if (widening > 0 && !rules().boat_end_old) {
@@ -124,8 +150,10 @@ void make_room_for_dive(Following& f) {
     if (tracker.single) return;
     if (f.found_by == FoundBy::TopRow) grow_downward(f);
     if (!rules().dive_load_old && found_afresh_in_dive(f)) lay_open_water_on_the_left(f);
-    if ((f.ram(ram::kCameraFlags) & ram::kChangesRow) && f.level.across > kGamesDiveAcross &&
-        has_lower_row(*tracker.map) && tracker.dive_key != tracker.key)
+    const bool in_sight = Window::kRows - first_dive_row(f) >= kFewestDiveRows;
+    if (in_sight && (f.ram(ram::kCameraFlags) & ram::kChangesRow) &&
+        f.level.across > kGamesDiveAcross && has_lower_row(*tracker.map) &&
+        tracker.dive_key != tracker.key)
         lay_dive_across(f);
 }
 
