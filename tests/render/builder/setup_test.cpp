@@ -42,6 +42,27 @@ TEST(BackdropColour, OutlastsAMessageThatCoversIt) {
     EXPECT_EQ(level.build().colours.backdrop_colour, kColours[kWhite]);
 }
 
+TEST(LearnedCells, OutliveALostLifeButNotTheLevel) {
+    const auto map_of = [](uint16_t word) {
+        LevelMap map(1, 1);
+        map.cells = {word};
+        map.base = std::make_shared<const LevelMap::Cells>(map.cells);
+        return map;
+    };
+    const LevelMap level = map_of(5);
+    const LevelMap again = map_of(5);
+    const LevelMap other = map_of(6);
+    const Pattern seen{1};
+    LearnedCells cells;
+    cells.follow_map(level, 1);
+    cells.learn(0, 5, seen, false, 1);
+    cells.follow_map(again, 2);
+    ASSERT_NE(cells.pattern_at(again, 0, false), nullptr);
+    EXPECT_EQ(*cells.pattern_at(again, 0, false), seen);
+    cells.follow_map(other, 3);
+    EXPECT_EQ(cells.pattern_at(other, 0, false), nullptr);
+}
+
 TEST(Display, IsHeldBlackAroundTheTitle) {
     for (const bool with_pack : {false, true}) {
         Level level;
