@@ -42,6 +42,20 @@ TEST(BackdropColour, OutlastsAMessageThatCoversIt) {
     EXPECT_EQ(level.build().colours.backdrop_colour, kColours[kWhite]);
 }
 
+TEST(BackdropColour, IsNoMessagesPaperThoughTheLevelWasNeverSeen) {
+    for (const bool seen : {false, true}) {
+        SCOPED_TRACE(seen);
+        Level level;
+        if (seen) level.build_at(0);
+        level.set_tile(game::entry::kMessageBlank, kPurple, kPurple);
+        level.fill({0, 1, 32, 24}, game::entry::kMessageBlank);
+        level.set(ram::kMode, 0x80 | ram::kMessage);
+        const ScreenColours& colours = level.build_at(0).colours;
+        EXPECT_EQ(colours.backdrop_colour, kSkyColour);
+        EXPECT_EQ(colours.counts[kPurple] > 0, seen) << "a known level needs no such care";
+    }
+}
+
 TEST(LearnedCells, OutliveALostLifeButNotTheLevel) {
     const auto map_of = [](uint16_t word) {
         LevelMap map(1, 1);

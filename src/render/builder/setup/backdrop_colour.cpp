@@ -28,12 +28,14 @@ uint8_t colour_at(const BuildContext& build, int index) {
     return video::colour(build.line0, index);
 }
 
-// Every second pixel of a line, without those of a message box, which isn't the level's.
+// Every second pixel of a line. Until the level itself has been seen, as after loading a state, a
+// message box is left out: its paper must not become the sky.
 template <class Use>
 void sample_line(const BuildContext& build, int line, Use use) {
     const ShownRow row(build, line);
+    const bool unseen = build.mode == ram::kMessage && build.learned.kept.level != build.level;
     for (int column = 0; column < video::kTableColumns; column++) {
-        if (build.mode == ram::kMessage && game::entry::is_message(row.word(column))) continue;
+        if (unseen && game::entry::is_message(row.word(column))) continue;
         for (int x = 0; x < 8; x += 2) use(row.index_at(column, x));
     }
 }
