@@ -115,6 +115,20 @@ TEST(CartridgeLevels, ImageHoldsWhatTheTextsSay) {
     EXPECT_LE(levels, kLevels);
 }
 
+// The program finds the lake's surface only where it is as wide as this.
+TEST(CartridgeLevels, TheLastLevelsLakeIsInSightEverywhere) {
+    constexpr int kFewestBlocks = 5;
+    const std::filesystem::path sources = CARTRIDGE_SOURCES;
+    std::string bottom;
+    for (const auto& screen : read_level_text(sources / "levels/level_17.txt").screens)
+        bottom += screen.back();
+    ASSERT_EQ(bottom.size(), size_t(3 * kScreenColumns));
+    for (auto left = bottom.begin(); left + kScreenColumns <= bottom.end(); left++) {
+        EXPECT_GE(std::count(left, left + kScreenColumns, '~'), kFewestBlocks)
+            << "from column " << left - bottom.begin();
+    }
+}
+
 // Stage makers measure the room for their own lists between the runs of pointers.
 TEST(CartridgeLevels, EnemyListsFollowTheRules) {
     const CartridgeLevels image(cartridge_image());
