@@ -399,9 +399,11 @@ TEST_F(StillScene, ABlankScreenFadesTheLastPictureOut) {
         ram::at(machine, ram::kMode) = c.mode;
         EXPECT_TRUE(next(2).canvas == good->canvas) << "the mode is ahead of the screen";
         switch_display(false);
+        std::fill_n(&record.vram[0x2000], 0x1800, c.mode);  // the next screen's tiles
         const Frame& frame = next(3);
         EXPECT_FLOAT_EQ(frame.fade, 3 / c.out);
         EXPECT_TRUE(frame.canvas == good->canvas);
+        EXPECT_TRUE(frame.atlas == good->atlas);
         EXPECT_EQ(frame.sprites.size(), 1u);
         EXPECT_EQ(frame.number, record.frame);
         EXPECT_FALSE(frame.hud_record.lives_on);
