@@ -412,6 +412,14 @@ TEST_F(StillScene, ABlankScreenFadesTheLastPictureOut) {
     }
 }
 
+TEST_F(StillScene, TheEndingBeginsWithTheLastLevelsWholePicture) {
+    use_pack();
+    const auto good = std::make_unique<Frame>(next(20));
+    ram::at(machine, ram::kMode) = ram::kEnding;
+    ram::at(machine, ram::kLevel) = 17;
+    EXPECT_TRUE(next(2).canvas == good->canvas);
+}
+
 TEST_F(StillScene, AScreenWipedInPlayIsHeldForThreeFramesOnly) {
     use_pack();
     const auto good = std::make_unique<Frame>(next(5));
