@@ -11,6 +11,7 @@
 
 namespace game::ram {
 
+inline constexpr uint16_t kInterruptWork = 0xC008;  // 0 while the game is still at work on a frame
 inline constexpr uint16_t kMode = 0xC01F;  // low 4 bits, see Mode
 inline constexpr uint16_t kLevel = 0xC023;
 inline constexpr uint16_t kRunMarker =
@@ -88,6 +89,7 @@ inline constexpr int kObjectX = 0x0C;  // pixels on the screen
 inline constexpr int kObjectY = 0x0E;
 inline constexpr int kObjectBytes = 32;
 
+inline constexpr uint8_t kTakesSprites = 0x01;   // in kInterruptWork: the next picture shows them
 inline constexpr uint8_t kModeRuns = 0x80;       // in kMode: the mode has set itself up
 inline constexpr uint8_t kShapeVertical = 0x04;  // in kLevelShape
 inline constexpr uint8_t kJobDrawsBlock = 0x80;  // in kDrawJob

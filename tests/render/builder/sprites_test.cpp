@@ -320,6 +320,22 @@ TEST_F(StillScene, AGhostWalksOnButNeverOntoTheScreen) {
     }
 }
 
+TEST_F(StillScene, WhatTheGameHasNotFinishedIsNotSeenInTheWings) {
+    uint8_t& work = ram::at(machine, ram::kInterruptWork);
+    const uint8_t all = work;
+    const auto x_after = [&](uint8_t done, int x) {
+        work = done;
+        put_object(0x20, x);
+        return next().sprites.at(0).x;
+    };
+    put_object(0x20, 300);
+    next(2);
+    EXPECT_EQ(x_after(0, 308), 300) << "half-way";
+    EXPECT_EQ(x_after(0, 304), 300) << "the same picture again";
+    EXPECT_EQ(x_after(all, 302), 300) << "and again";
+    EXPECT_EQ(x_after(all, 304), 302);
+}
+
 TEST_F(StillScene, TheWingsKeepTheirObjectsThroughAChangeOfArtAndUnderAMessage) {
     put_object(0x20, 300);
     put_sprites({sprite_at(100, 8)});

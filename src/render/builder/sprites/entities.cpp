@@ -354,6 +354,17 @@ bool goes_on_from_last_pass(const Pass& pass) {
     return moved <= kFastestScroll * int(gap);
 }
 
+// The interrupt takes over only what the game has finished. Else the next picture is this one
+// again, and shows the same objects.
+void keep_objects_of_next_picture(Pass& pass, const Entities::Table& now) {
+    const bool finished = pass.build.ram(ram::kInterruptWork) & ram::kTakesSprites;
+    if (finished) {
+        pass.state.prev_objects = now;
+    } else if (!pass.on_time) {
+        pass.state.prev_objects = {};
+    }
+}
+
 }  // namespace
 
 void add_entities(BuildContext& build) {
@@ -377,7 +388,7 @@ void add_entities(BuildContext& build) {
     state.primed = active;
     state.ticks = build.frame.number;
     state.camera = build.frame.camera;
-    state.prev_objects = now;
+    if (pass.gap > 0) keep_objects_of_next_picture(pass, now);
 }
 
 }  // namespace render
