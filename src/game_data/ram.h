@@ -52,7 +52,7 @@ inline constexpr uint16_t kScrollY = 0xC0BE;  // pixels
 inline constexpr uint16_t kScreenRow = 0xC0C4;
 inline constexpr uint16_t kCameraFlags = 0xC0C9;  // see CameraFlag
 inline constexpr uint16_t kObjectCount = 0xC0F8;
-inline constexpr uint16_t kObjectTable = 0xC0F9;  // word: mostly kObjects
+inline constexpr uint16_t kObjectTable = 0xC0F9;  // word: mostly the first of kObjects
 inline constexpr uint16_t kTitleCount = 0xC103;
 inline constexpr uint16_t kSoundRequest = 0xC110;   // where the game asks its driver for a sound
 inline constexpr uint16_t kSoundPriority = 0xC113;  // of the effect that is playing
@@ -88,6 +88,7 @@ inline constexpr int kObjectScreensAbove = 0x0A;
 inline constexpr int kObjectX = 0x0C;  // pixels on the screen
 inline constexpr int kObjectY = 0x0E;
 inline constexpr int kObjectBytes = 32;
+inline constexpr int kMostObjects = 30;  // records from kObjects on that may be in use
 
 inline constexpr uint8_t kTakesSprites = 0x01;   // in kInterruptWork: the next picture shows them
 inline constexpr uint8_t kModeRuns = 0x80;       // in kMode: the mode has set itself up

@@ -336,6 +336,17 @@ TEST_F(StillScene, WhatTheGameHasNotFinishedIsNotSeenInTheWings) {
     EXPECT_EQ(x_after(all, 304), 302);
 }
 
+TEST_F(StillScene, TheGameMayBeginWithAnyOfItsObjects) {
+    put_object(0x20, 300);
+    const int owner = next(20).sprites.at(0).owner;
+    for (const int first : {1, 0, kSlot, kSlot + 1, 20}) {
+        ram::write_word(machine, ram::kObjectTable, ram::kObjects + first * ram::kObjectBytes);
+        ram::at(machine, ram::kObjectCount) = 8;
+        EXPECT_THAT(next().sprites, testing::Each(testing::Field(&Sprite::owner, owner))) << first;
+        EXPECT_EQ(play.frame->sprites.size(), 2u) << first;
+    }
+}
+
 TEST_F(StillScene, TheWingsKeepTheirObjectsThroughAChangeOfArtAndUnderAMessage) {
     put_object(0x20, 300);
     put_sprites({sprite_at(100, 8)});

@@ -31,8 +31,7 @@ constexpr int kHeroFlashValue = 4;
 constexpr uint8_t kFlashColour = 3;  // red
 
 bool bike_is_present(const BuildContext& build) {
-    constexpr int kRecords = 30;
-    for (int i = 0; i < kRecords; i++) {
+    for (int i = 0; i < ram::kMostObjects; i++) {
         if (ram::object_kind(build.machine, i) == game::kind::kHeroOnBike) return true;
     }
     return false;
