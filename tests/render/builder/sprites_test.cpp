@@ -347,6 +347,41 @@ TEST_F(StillScene, TheGameMayBeginWithAnyOfItsObjects) {
     }
 }
 
+TEST_F(StillScene, OnlyASpriteThatHidesInTheOpenHidesItsLikeInTheWings) {
+    struct Case {
+        const char* name;
+        int first_colour;  // of those that become `colour`
+        int last_colour;
+        uint8_t colour;
+        uint8_t priority;  // of all tiles
+        size_t left;
+    };
+    const Case cases[] = {
+        // name            first  last  colour  priority  left
+        {"a mask",             0,   15,   0x33,        0,    0},
+        {"behind a wall",      0,    0,   0x00,     0x10,    2},
+        {"faded colours",      0,   31,   0x00,        0,    2},
+    };
+    std::fill_n(&record.vram[0x2000 + (kPattern + 2) * 32], 32, 0xFF);  // another colour
+    put_object(0x20, 300);
+    const auto scene = record;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        put_sprites({sprite_at(100, 176), sprite_at(108, 176, kPattern + 1)});
+        ASSERT_EQ(next(20).sprites.size(), 4u);
+        put_sprites({sprite_at(100, 176), sprite_at(108, 176, kPattern + 1),
+                     sprite_at(200, 8, kPattern + 2)});
+        for (auto& line : record.lines)
+            std::fill(&line.cram[c.first_colour], &line.cram[c.last_colour] + 1, c.colour);
+        for (int entry = 0x3800; entry < 0x3F00; entry += 2) record.vram[entry + 1] |= c.priority;
+        next();
+        const uint32_t frame = record.frame;
+        record = scene;
+        record.frame = frame;
+        EXPECT_EQ(next().sprites.size(), c.left);
+    }
+}
+
 TEST_F(StillScene, TheWingsKeepTheirObjectsThroughAChangeOfArtAndUnderAMessage) {
     put_object(0x20, 300);
     put_sprites({sprite_at(100, 8)});

@@ -98,7 +98,8 @@ struct Entities {
     std::array<int32_t, 2> camera{};
     Table prev_objects;
 
-    // The last sprite of this pattern couldn't be seen: the game uses it as a mask or a marker.
+    // The last sprite of this pattern in the open had the background's colour: the game uses it as
+    // a mask or a marker.
     std::bitset<kSpritePatterns> unseen_tile;
 };
 

@@ -33,17 +33,27 @@ int clip_column(const BuildContext& build) {
     return masked && !edge_is_filled ? kTileSize : kNoSpriteClip;
 }
 
-bool shows_against_background(const BuildContext& build, int x, int y, int value) {
+// How a sprite, or a pixel of it, stands out against the background.
+enum class Sight {
+    kCovered,    // it lies behind the foreground
+    kDisguised,  // it lies in the open and has the background's colour
+    kVisible,
+};
+
+Sight sight_of_pixel(const BuildContext& build, int x, int y, int value) {
     const video::Line& line = build.record.lines[y];
     const int table_x = uint8_t(x - build.frame.line_hscroll[y]);
     const ShownRow row(build, y);
     const int index = row.index_at(table_x / kTileSize, table_x % kTileSize);
-    const bool covered =
-        (row.word(table_x / kTileSize) & game::entry::kPriority) && index % 16 != 0;
-    return !covered && video::colour(line, index) != video::colour(line, 16 + value);
+    if ((row.word(table_x / kTileSize) & game::entry::kPriority) && index % 16 != 0)
+        return Sight::kCovered;
+    return video::colour(line, index) == video::colour(line, 16 + value) ? Sight::kDisguised
+                                                                         : Sight::kVisible;
 }
 
-bool is_visible(const BuildContext& build, const Sprite& sprite) {
+// That of its best pixel.
+Sight sight_of(const BuildContext& build, const Sprite& sprite) {
+    Sight best = Sight::kCovered;
     const int first_tile = video::first_sprite_tile(build.line0) + sprite.pattern;
     const int end_y = std::min(sprite.y + height_of(sprite), kScreenHeight);
     const int end_x = std::min(sprite.x + kSpriteWidth, kScreenWidth);
@@ -52,10 +62,11 @@ bool is_visible(const BuildContext& build, const Sprite& sprite) {
         const DecodedTile& tile = build.tiles->tile(first_tile + row / kTileSize);
         for (int x = std::max<int>(sprite.x, 0); x < end_x; x++) {
             const int value = tile.pixels[row % kTileSize * kTileSize + x - sprite.x];
-            if (value != 0 && shows_against_background(build, x, y, value)) return true;
+            if (value != 0) best = std::max(best, sight_of_pixel(build, x, y, value));
+            if (best == Sight::kVisible) return best;
         }
     }
-    return false;
+    return best;
 }
 
 void show(BuildContext& build, const Sprite& sprite) {
@@ -63,7 +74,8 @@ void show(BuildContext& build, const Sprite& sprite) {
     build.learned.entities.unseen_tile[sprite.pattern] = false;
 }
 
-// A part of a figure that happens to have the background's colour is still a part of it.
+// A part of a figure that happens to have the background's colour is still a part of it. Any other
+// sprite of that colour is meant to hide, unless nothing is visible because the colours have faded.
 void keep_parts_of_figures(BuildContext& build, const std::vector<Sprite>& unseen) {
     const std::vector<Sprite>& sprites = build.frame.sprites;
     for (const Sprite& part : unseen) {
@@ -73,7 +85,7 @@ void keep_parts_of_figures(BuildContext& build, const std::vector<Sprite>& unsee
         });
         if (kept) {
             show(build, part);
-        } else {
+        } else if (!sprites.empty() && sight_of(build, part) == Sight::kDisguised) {
             build.learned.entities.unseen_tile[part.pattern] = true;
         }
         if (!build.switches.unseen_debug) continue;
@@ -97,7 +109,7 @@ void read_table(BuildContext& build) {
             .slot = uint8_t(i),
         };
         if (sprite.y >= kScreenHeight) continue;
-        if (is_visible(build, sprite)) {
+        if (sight_of(build, sprite) == Sight::kVisible) {
             show(build, sprite);
         } else {
             unseen.push_back(sprite);
