@@ -320,6 +320,17 @@ TEST_F(StillScene, AGhostWalksOnButNeverOntoTheScreen) {
     }
 }
 
+TEST_F(StillScene, AChangeOfTypeBesideTheScreenIsNoBlinkButAPuffLeavesNothing) {
+    put_object(0x20, 300);
+    next(40);
+    put_object(0x21, 304);
+    for (int i = 0; i < 40; i++) ASSERT_EQ(next().sprites.at(0).opacity, 1) << i;
+    put_object(0x04, 304);
+    EXPECT_EQ(next(20).sprites.size(), 2u);
+    put_object(0, 0);
+    EXPECT_TRUE(next(2).sprites.empty());
+}
+
 TEST_F(StillScene, WhatTheGameHasNotFinishedIsNotSeenInTheWings) {
     uint8_t& work = ram::at(machine, ram::kInterruptWork);
     const uint8_t all = work;

@@ -161,7 +161,9 @@ bool has_left_the_screen(const Pass& pass, const Slot& slot) {
 
 // What ends on the screen is gone at once, and so is what the game has turned into a puff.
 void end_object(Pass& pass, Slot& slot, const GameObject& successor) {
-    const bool defeated = successor.type != 0 && is_near(pass, slot, successor, kSamePlace);
+    const bool was_puff = slot.changed && slot.trail.count < Trail::kFrames;
+    const bool defeated =
+        was_puff || (successor.type != 0 && is_near(pass, slot, successor, kSamePlace));
     std::vector<Ghost>& ghosts = pass.state.ghosts;
     if (!defeated && slot.shown && has_left_the_screen(pass, slot)) {
         if (ghosts.size() == kMostGhosts) ghosts.erase(ghosts.begin());
@@ -192,6 +194,11 @@ void begin_object(Pass& pass, int number, const GameObject& object) {
 }
 
 void move_object(const Pass& pass, Slot& slot, const GameObject& object) {
+    if (slot.type != object.type) {
+        slot.type = object.type;
+        slot.changed = true;
+        slot.trail = {};
+    }
     const float from_x = slot.x;
     slot.x = float(object.x) + pass.camera_x;
     slot.y = float(object.y) + pass.camera_y;
@@ -221,13 +228,17 @@ std::array<GameObject, Entities::kSlots> objects_of_picture(Pass& pass,
     return objects;
 }
 
+// Beside the screen a new type mostly means that the object does something else.
+bool is_still_there(const Pass& pass, const Slot& slot, const GameObject& object) {
+    const bool same = slot.type == object.type || (slot.away && object.away && object.type != 0);
+    return same && is_near(pass, slot, object, kSamePlace + float(kFastestObject * pass.gap));
+}
+
 void advance(Pass& pass, const Entities::Table& now) {
     const auto objects = objects_of_picture(pass, now);
-    const float reach = kSamePlace + float(kFastestObject * pass.gap);
     for (int i = 0; i < Entities::kSlots; i++) {
         Slot& slot = pass.state.slots[i];
-        if (slot.id != 0 &&
-            (slot.type != objects[i].type || !is_near(pass, slot, objects[i], reach)))
+        if (slot.id != 0 && !is_still_there(pass, slot, objects[i]))
             end_object(pass, slot, objects[i]);
     }
     advance_ghosts(pass);
