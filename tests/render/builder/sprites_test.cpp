@@ -393,6 +393,18 @@ TEST_F(StillScene, OnlyASpriteThatHidesInTheOpenHidesItsLikeInTheWings) {
     }
 }
 
+TEST_F(StillScene, WhoLeavesInALeapDoesNotHangInTheAir) {
+    for (const int rise : {0, 2}) {
+        play.builder = render::Builder();
+        for (int step = 0; step < 35; step++) {
+            put_object(0x20, -45 - step, 120 - rise * std::max(step - 20, 0));
+            next();
+        }
+        put_object(0, 0);
+        EXPECT_EQ(next(21).sprites.empty(), rise > 0);
+    }
+}
+
 TEST_F(StillScene, TheWingsKeepTheirObjectsThroughAChangeOfArtAndUnderAMessage) {
     put_object(0x20, 300);
     put_sprites({sprite_at(100, 8)});

@@ -31,6 +31,7 @@ constexpr float kKeptBeyondView = 32;
 constexpr size_t kMostGhosts = 32;
 constexpr int kPieceReach = 4;  // between a piece and the table's sprite that shows it
 constexpr float kFadeStep = 1.0f / 16;
+constexpr float kLeap = 1;  // pixels a frame, up or down: waves are slower
 
 struct Pass {
     BuildContext& build;
@@ -167,8 +168,9 @@ void end_object(Pass& pass, Slot& slot, const GameObject& successor) {
     std::vector<Ghost>& ghosts = pass.state.ghosts;
     if (!defeated && slot.shown && has_left_the_screen(pass, slot)) {
         if (ghosts.size() == kMostGhosts) ghosts.erase(ghosts.begin());
-        ghosts.push_back({slot, mean_speed(slot.trail, Trail::kFrames)});
-        feel_around(pass, ghosts.back());
+        Ghost& ghost = ghosts.emplace_back(Ghost{slot, mean_speed(slot.trail, Trail::kFrames)});
+        feel_around(pass, ghost);
+        ghost.fading = slot.climb > kLeap && !ghost.grounded;  // it can't go on without a ground
     }
     slot = {};
 }
@@ -200,8 +202,14 @@ void move_object(const Pass& pass, Slot& slot, const GameObject& object) {
         slot.trail = {};
     }
     const float from_x = slot.x;
+    const float from_y = slot.y;
     slot.x = float(object.x) + pass.camera_x;
     slot.y = float(object.y) + pass.camera_y;
+    if (slot.trail.count > 0) {
+        constexpr float kFrames = 16;
+        const float climb = std::abs(slot.y - from_y) / float(pass.gap);
+        slot.climb += (climb - slot.climb) * float(pass.gap) / kFrames;
+    }
     slot.look = object.look;
     slot.away = object.away;
     extend_trail(slot, from_x, slot.trail.count == 0 ? 1 : pass.gap);

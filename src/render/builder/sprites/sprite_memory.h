@@ -70,6 +70,7 @@ struct Entities {
 
     // An entry of the game's object table.
     struct Slot : Figure {
+        float climb = 0;       // its mean speed up or down in the last frames
         bool away = false;     // not on the console's screen
         bool shown = false;    // it has had pieces, so its fading in has begun
         bool changed = false;  // it has had another type, before the trail's first frame
