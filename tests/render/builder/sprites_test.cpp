@@ -405,6 +405,24 @@ TEST_F(StillScene, WhoLeavesInALeapDoesNotHangInTheAir) {
     }
 }
 
+TEST_F(StillScene, NothingInTheWingsTakesOnAnothersShape) {
+    uint8_t* tile = &record.vram[0x2000 + (kPattern + 1) * 32];
+    for (const bool seen : {true, false}) {
+        SCOPED_TRACE(seen);
+        play.builder = render::Builder();
+        put_object(0x20, seen ? 250 : 270);
+        if (seen) put_sprites({sprite_at(250, 8)});
+        next(2);
+        put_object(0x20, 270);
+        put_sprites({});
+        EXPECT_EQ(next(20).sprites.size(), 2u);
+        std::fill_n(tile, 32, 0xF0);
+        EXPECT_EQ(next().sprites.size(), seen ? 0u : 2u) << "its tiles may only come now";
+        for (int i = 0; i < 32; i++) tile[i] = i % 4 ? 0 : 0xFF;
+        EXPECT_EQ(next().sprites.size(), 2u);
+    }
+}
+
 TEST_F(StillScene, TheWingsKeepTheirObjectsThroughAChangeOfArtAndUnderAMessage) {
     put_object(0x20, 300);
     put_sprites({sprite_at(100, 8)});

@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "render/builder/sprites/game_objects.h"
+#include "render/builder/sprites/known_looks.h"
 #include "render/builder/sprites/sprites.h"
 
 namespace render {
@@ -325,13 +326,26 @@ void add_pieces(Pass& pass, const Figure& figure, Followed::Kind kind, const Spr
         {figure.id, kind, figure.type, figure.x, figure.y, figure.opacity, figure.anchor});
 }
 
+// All looks of its walk count, so that it doesn't come and go with them.
+bool is_itself(const Pass& pass, const Figure& figure) {
+    const Trail& trail = figure.trail;
+    for (int i = 0; i < trail.count; i++) {
+        const bool repeated = i > 0 && trail.looks[i] == trail.looks[i - 1];
+        if (!repeated && !has_its_tiles(pass.build, trail.looks[i])) return false;
+    }
+    return true;
+}
+
 // An object on the screen is only completed: so it blinks when the game makes it blink, and a
 // misread record adds nothing.
 void draw_object(Pass& pass, Slot& slot) {
     Sprite origin = origin_of(pass, slot);
     const bool in_table = align_with_table(pass, pass.pieces(slot), origin);
-    if (in_table) origin.opacity = slot.opacity = 1;
-    if (slot.away ? pass.frame.gate_open : !in_table) return;
+    if (in_table) {
+        origin.opacity = slot.opacity = 1;
+        learn_look(pass.build, slot.look);
+    }
+    if (slot.away ? pass.frame.gate_open || !is_itself(pass, slot) : !in_table) return;
     add_pieces(pass, slot, Followed::kLive, origin, [&](const Sprite& sprite) {
         const bool outside = sprite.x < 0 || sprite.x >= kScreenWidth;
         return (slot.away || outside) && !find_in_table(pass, sprite);
@@ -344,6 +358,7 @@ void draw(Pass& pass) {
     }
     if (pass.frame.gate_open) return;  // the wings show walls or other rooms
     for (const Ghost& ghost : pass.state.ghosts) {
+        if (!is_itself(pass, ghost)) continue;
         add_pieces(pass, ghost, Followed::kGhost, origin_of(pass, ghost),
                    [](const Sprite&) { return true; });
     }
@@ -395,7 +410,9 @@ void add_entities(BuildContext& build) {
         state.slots = {};
         state.ghosts.clear();
         state.primed = false;
-        state.serial = build.tracker.map ? build.tracker.map->serial : 0;
+        const uint64_t serial = build.tracker.map ? build.tracker.map->serial : 0;
+        if (serial != state.serial) state.known_looks = {};
+        state.serial = serial;
     }
 
     Entities::Table now;

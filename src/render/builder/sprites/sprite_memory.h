@@ -5,6 +5,7 @@
 //   atlas.cpp       their pictures
 //   list.cpp        the last phase of a build, which calls
 //   entities.cpp    the game's objects beyond the screen's edge, where the table can't hold them
+//   known_looks.cpp whether their tiles are still loaded
 //   motion.cpp      how far each sprite has moved
 //   subpixel.cpp    where picture and hero stand between whole pixels
 #pragma once
@@ -65,8 +66,15 @@ struct Figure {
     Trail trail;
 };
 
+// How the screen last showed a sprite layout.
+struct KnownLook {
+    uint16_t look = 0;
+    uint32_t tiles = 0;  // a checksum
+};
+
 struct Entities {
     static constexpr int kSlots = 32;
+    static constexpr int kKnownLooks = 64;
 
     // An entry of the game's object table.
     struct Slot : Figure {
@@ -90,8 +98,10 @@ struct Entities {
     };
 
     std::array<Slot, kSlots> slots{};
-    std::vector<Ghost> ghosts;  // the oldest first
-    int32_t line_offset = 0;    // what the game adds to every piece's y
+    std::vector<Ghost> ghosts;                         // the oldest first
+    int32_t line_offset = 0;                           // what the game adds to every piece's y
+    std::array<KnownLook, kKnownLooks> known_looks{};  // of this map
+    int32_t oldest_look = 0;
 
     // Of the last pass.
     bool primed = false;  // there has been one since the last reset
