@@ -10,7 +10,6 @@ namespace {
 constexpr int kWaterTilePixels = 48;
 constexpr int kWaterAroundPlant = 8;
 constexpr int kPlantPixels = 6;
-constexpr int kSpecks = 8;
 
 constexpr uint8_t kGreen = 0x08;
 constexpr uint8_t kBrightGreen = 0x0C;
@@ -34,10 +33,6 @@ TileClasses::TileClasses(const game::video::Line& line, uint8_t backdrop_colour)
       water_(indexes_of_colour(line, kWaterColour)),
       plant_(indexes_of_colour(line, kGreen) | indexes_of_colour(line, kBrightGreen)) {
     for (int i = 0; i < 32; i++) green_ |= IndexSet{is_green(game::video::colour(line, i))} << i;
-}
-
-bool TileClasses::closed(const DecodedTile& tile, uint16_t entry) const {
-    return !backdrop_pixel_test(tile, entry) || count_pixels(tile, entry, backdrop_) <= kSpecks;
 }
 
 bool TileClasses::water_tile_test(const DecodedTile& tile, uint16_t entry) const {

@@ -398,6 +398,27 @@ TEST(Wings, BesideAShaftTheWallFillsTheWingAndALedgeEnds) {
         << "a block farther with a pack";
 }
 
+// Its every stone has a speck of the sky's colour, so the blocks without one are others.
+TEST(Wings, BesideAShaftOfSpeckledStoneTheWallGoesOnWithoutItsNiches) {
+    constexpr uint16_t kBreakable = 0xC000 | kWhite, kLedge = entry::kSolid | kWhite;
+    for (const uint16_t other : {kBox, kBreakable, kLedge}) {
+        Level level(1, 3);
+        level.pattern(kRock)[1] = 0xFE;
+        level.fill({0, 0, 2, 72}, kRock);
+        level.fill({10, 0, 14, 72}, other);
+        level.fill({0, 34, 2, 38}, kSky);   // a niche
+        level.fill({0, 40, 2, 42}, other);  // one that is closed
+        level.fill({0, 8, 2, 14}, other);
+        level.fill({0, 54, 2, 72}, kSky);  // a way out
+        level.build_at(0, 240);
+        ASSERT_TRUE(level.frame->gate_open);
+        for (const int row : {32, 34, 37, 38})
+            EXPECT_EQ(level.cell(-100, row * 8 + 2), plain(kSolidCell, kBrown)) << row;
+        EXPECT_EQ(level.cell(-100, 322), plain(kSolidCell, other == kBox ? kBrown : kWhite));
+        EXPECT_EQ(level.cell(-100, 55 * 8), 0u);
+    }
+}
+
 TEST(Wings, ARoomThatTheMapLacksShowsItsNeighboursWall) {
     Level level(2, 2);
     level.tracker.single = true;
@@ -407,6 +428,11 @@ TEST(Wings, ARoomThatTheMapLacksShowsItsNeighboursWall) {
     EXPECT_EQ(level.cell(400, 100), plain(kSolidCell, kWhite));
     EXPECT_EQ(level.cell(400, 200), plain(kDrawnCell, kWhite)) << "below the screen";
     EXPECT_EQ(level.cell(-8, 100), 0u);
+
+    level.set_tile(kBrick, kWhite, kSky);  // stones with wide joints
+    level.fill({10, 4, 16, 20}, kBox);
+    level.build();
+    EXPECT_EQ(level.cell(400, 100), plain(kSolidCell, kWhite));
 }
 
 TEST(Wings, WaterFillsWhatTheMapLacks) {

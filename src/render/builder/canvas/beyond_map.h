@@ -32,22 +32,28 @@ class WallWalker {
 
     // How many pixels the wall reaches out from the range, on the side and at the height of
     // `point`.
-    int reach(WalledRange range, GridPoint point);
+    int reach(WalledRange range, GridPoint point) { return wall_at(range, point).reach; }
 
     std::optional<GridPoint> wall_run(WalledRange range, GridPoint point);
 
   private:
-    struct Column {
+    struct Wall {
         WalledRange range;
+        std::optional<GridPoint> common;  // the block that all of it shows, in tiles of the map
         int block_row = INT_MIN;
         int reach = 0;
+        GridPoint beside{};  // shown in this row when there is no common block
     };
 
+    const Wall& wall_at(WalledRange range, GridPoint point);
+    std::optional<GridPoint> common_block(int column) const;
     bool is_wall(int column, int block_row) const;
+    bool is_high(int column, int block_row) const;
+    bool is_niche(int column, int block_row) const;
     int measure(int column, int block_row) const;
 
     const BuildContext& build_;
-    std::array<Column, 2> wall_column_cache_{};  // the last answer on each side
+    std::array<Wall, 2> wall_column_cache_{};  // the last answer on each side
 };
 
 }  // namespace render
