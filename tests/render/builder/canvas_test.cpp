@@ -363,7 +363,8 @@ TEST(Wings, PastTheMapsEdgeGroundGoesOnAndThingsDont) {
         for (const int x : {-202, 406}) {
             EXPECT_EQ(level.cell(x, 170), plain(kSolidCell, kBrown));
             EXPECT_EQ(level.cell(x, 146), plain(kSceneCell, kBrown));
-            for (const int y : {34, 66, 98}) EXPECT_EQ(level.cell(x, y), 0u) << y;
+            for (const int y : {34, 66, 98})
+                EXPECT_EQ(level.cell(x, y), plain(kOpenCell, kSky)) << y;
         }
     }
 
@@ -372,6 +373,60 @@ TEST(Wings, PastTheMapsEdgeGroundGoesOnAndThingsDont) {
     level.build();
     EXPECT_EQ(level.cell(-202, 66), tinted(kOpenOtherCell, kSky))
         << "no stripe of the other backdrop";
+}
+
+TEST(Wings, PastTheMapsEndOnlyWhatFillsOrRunsThroughTheLevelGoesOn) {
+    constexpr uint16_t kLava = 0x6000 | kGold;
+    constexpr uint16_t kPool = 0x2000 | kGreen;
+    struct Case {
+        const char* name;
+        std::vector<std::pair<GridBox, uint16_t>> drawn;  // columns from the level's end
+        int row;
+        uint16_t word;  // in the wing
+    };
+    // Ground begins in row 20.
+    const Case cases[] = {
+        {"a stone on the ground", {{{0, 18, 2, 20}, kRock}}, 18, kSky},
+        {"the ground under it", {{{0, 18, 2, 20}, kRock}}, 20, kRock},
+        {"a ledge", {{{0, 10, 4, 12}, kRock}}, 10, kSky},
+        {"a stone that hangs", {{{0, 0, 2, 2}, kRock}}, 0, kSky},
+        {"half a hill", {{{0, 12, 4, 20}, kBrown}, {{4, 14, 6, 20}, kBrown}}, 14, kSky},
+        {"the middle of a cloud", {{{0, 4, 6, 6}, kWhite}}, 4, kSky},
+        {"a low step", {{{0, 18, 6, 20}, kRock}}, 18, kRock},
+        {"a wall", {{{0, 8, 2, 20}, kRock}}, 8, kRock},
+        {"a wall behind the level", {{{0, 1, 4, 20}, kBrown}}, 10, kBrown},
+        {"a pool", {{{0, 20, 6, 24}, kLava}}, 22, kLava},
+        {"water", {{{0, 18, 6, 24}, kPool}}, 18, kPool},
+        {"a door", {{{0, 18, 2, 20}, kLava}}, 18, kSky},
+        {"a far shore", {{{0, 15, 64, 16}, kGreen}}, 15, kGreen},
+        {"the same behind a box", {{{0, 14, 64, 16}, kGreen}, {{0, 14, 2, 16}, kBox}}, 14, kGreen},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        for (const bool left : {true, false}) {
+            Level level(2);
+            level.fill({0, 20, 64, 24}, kRock);
+            for (const auto& [box, word] : c.drawn)
+                level.fill(left ? box : GridBox{64 - box.x1, box.y0, 64 - box.x0, box.y1}, word);
+            level.build_at(left ? 0 : 256);
+            const uint32_t flags = c.word == kSky           ? kOpenCell
+                                   : c.word & entry::kSolid ? kSolidCell
+                                                            : kSceneCell;
+            EXPECT_EQ(level.cell(left ? -100 : 612, c.row * 8 + 2), plain(flags, c.word));
+        }
+    }
+}
+
+TEST(Wings, ARoofOfTwoBlocksGoesOnWithBoth) {
+    Level level(2);
+    for (int x = 0; x < 64; x += 4) level.fill({x, 0, x + 2, 2}, kRock);
+    for (int x = 2; x < 64; x += 4) level.fill({x, 0, x + 2, 2}, kWhite);
+    level.fill({8, 0, 14, 2}, kGreen);  // things in front
+    level.build_at(0);
+    for (const int x : {-64, -32}) {
+        EXPECT_EQ(level.cell(x, 2), plain(kSolidCell, kBrown));
+        EXPECT_EQ(level.cell(x + 16, 2), plain(kSceneCell, kWhite));
+    }
 }
 
 TEST(Wings, BesideAShaftTheWallFillsTheWingAndALedgeEnds) {

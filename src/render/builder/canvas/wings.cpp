@@ -95,7 +95,7 @@ void Wings::draw_unknown(const Span& span) {
     const GridPoint point = span.point;
     const bool past_edge = point.x < 0 || point.x >= build_.map->width * kTileSize;
     const auto source =
-        past_edge && !gate_applies(point) ? map_edge_walk(build_, point) : std::nullopt;
+        past_edge && !gate_applies(point) ? ends_.map_edge_walk(point) : std::nullopt;
     if (!source) return fill_empty(span);
     const int at_once = build_.switches.zoom_perf_old ? 1 : span.count;
     for (int i = 0; i < span.count; i += at_once)
