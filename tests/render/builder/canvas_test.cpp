@@ -153,6 +153,7 @@ TEST(Canvas, PackPixelsFollowTheirRules) {
         bool water = false;
     };
     constexpr int kLeft = 80, kColumn = kScreenX + kLeft;
+    constexpr uint16_t kLakeWater = 0x2000 | kWater;
     // clang-format off
     const Case cases[] = {
         {"art over ground",            art(kHalf, all(kArt)), kHalf, 6, 40, make_cell(kSceneCell, kArt)},
@@ -172,8 +173,9 @@ TEST(Canvas, PackPixelsFollowTheirRules) {
         {"water under a split",        lake(9), kWater, 0, 160, tinted(kOpenOtherCell, kWater), true},
         {"water in a band",            bands, kWater, 0, 160, tinted(kOpenOtherCell, kWater), true},
         {"water from its layer",       lake(3), kWater, 2, 160, of_layer(kFarCell, kWaterColour, kColumn + 2, 176 - 128), true},
-        {"lake without a water line",  lake_of_level_2, kWater, 2, 160, of_layer(kFarCell, kWaterColour, kColumn + 2, 176 - 128), true},
+        {"lake without a water line",  lake_of_level_2, kLakeWater, 2, 160, of_layer(kFarCell, kWaterColour, kColumn + 2, 176 - 128), true},
         {"ice",                        lake_of_level_2, kWater | entry::kSolid, 2, 160, tinted(kSolidCell, kWater)},
+        {"light blue hill",            lake_of_level_2, kWater, 2, 160, tinted(kSceneCell, kWater)},
         {"blue above the water",       lake(3), kWater, 2, 40, tinted(kSceneCell, kWater)},
         {"sky over a screen of water", deep, kSky, 2, 9, of_layer(kFarCell, kSkyColour, kColumn + 2, 9)},
         {"plant",                      both(lake(9), art(kPlant, all(kArt))), kPlant, 6, 160, make_cell(kFarCell, kArt)},
