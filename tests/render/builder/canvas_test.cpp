@@ -7,6 +7,7 @@
 
 #include "base/env.h"
 #include "render/builder/drawn_level.h"
+#include "render/builder/dressing/dressing.h"
 #include "support/cartridge_camera.h"
 #include "support/cartridge_scripts.h"
 #include "support/damaged_pack.h"
@@ -201,6 +202,86 @@ TEST(Canvas, TheInsideOfACloudGoesWithItsEdge) {
     level.fill({10, 5, 14, 6}, kWhite);
     level.build_at(0);
     EXPECT_EQ(level.cell(13 * 8, 40), tinted(kOpenCell, kSky));
+}
+
+// The art cuts out the corners of every yellow tile.
+TEST(Canvas, OnlyTheCornersOfAWholeYellowThingAreCutOut) {
+    struct Case {
+        const char* name;
+        uint16_t word;
+        int ground;  // the tile row where it begins; the thing fills rows 4 and 5, columns 4 to 7
+        std::vector<GridPoint> cut_out;
+    };
+    const Case cases[] = {
+        {"a moon", kGold, 24, {{32, 32}, {63, 32}, {32, 47}, {63, 47}}},
+        {"on the ground", kGold, 6, {{32, 32}, {63, 32}}},
+        {"two boxes on the ground",
+         kBox,
+         6,
+         {{32, 32}, {47, 32}, {48, 32}, {63, 32}, {32, 47}, {47, 47}, {48, 47}, {63, 47}}},
+    };
+    for (const int scale : {1, 2}) {
+        for (const Case& c : cases) {
+            SCOPED_TRACE(c.name);
+            Level level;
+            level.pack.scale = scale;
+            level.add_backdrop(kSkyColour);
+            level.add_art(kGold, [&](int x, int y) {
+                const int last = 8 * scale - 1;
+                return x % last == 0 && y % last == 0 ? kMarkerPixel : kArt;
+            });
+            level.fill({4, 4, 8, 6}, c.word);
+            level.fill({0, c.ground, 96, 24}, kRock);
+            const CanvasMarks& marks = level.build_at(0).marks;
+            std::vector<GridPoint> found;
+            for (const GridPoint p : GridBox{32, 32, 64, 48}) {
+                bool hole = flags_of(level.cell(p.x, p.y)) & kCellOpen;
+                const bool finer = marks.hi_written[level.index(p.x, p.y)];
+                for (const GridPoint within : GridBox{0, 0, scale * finer, scale * finer}) {
+                    const GridPoint cell{kScreenX + p.x, kScreenY + p.y};
+                    hole |= !is_opaque(texel_at(*level.frame, cell, within));
+                }
+                if (hole) found.push_back(p);
+            }
+            EXPECT_EQ(found, c.cut_out);
+        }
+    }
+}
+
+TEST(Canvas, TheSkysColourInsideAStoneOrABoxIsNoHole) {
+    const auto draw = [](Level& level, uint16_t word, GridBox patch) {
+        game::TilePixels pixels;
+        pixels.fill(kGold);
+        for (const GridPoint p : patch) pixels[p.y * 8 + p.x] = kSky;
+        game::pack_pixels(pixels, level.pattern(word));
+    };
+    struct Case {
+        const char* name;
+        uint16_t kind;
+        GridBox patch;  // of the sky's colour, in each of the block's four tiles
+        GridPoint pixel;
+        bool hole;
+    };
+    constexpr uint16_t kStone = entry::kSolid, kBoxes = 0xE000;
+    const Case cases[] = {
+        {"a speck in a stone", kStone, {3, 3, 5, 4}, {3, 3}, false},
+        {"a notch in its side", kStone, {3, 6, 5, 8}, {3, 14}, true},
+        {"a shine across a box", kBoxes, {7, 2, 8, 4}, {7, 2}, false},
+        {"a notch in its side", kBoxes, {7, 2, 8, 4}, {15, 2}, true},
+        {"a speck in what is not solid", 0, {3, 3, 5, 4}, {3, 3}, true},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        for (const uint16_t flip : {uint16_t{0}, uint16_t(entry::kFlipX | entry::kFlipY)}) {
+            Level level;
+            level.add_backdrop(kSkyColour);
+            draw(level, 20, c.patch);
+            level.fill({4, 4, 6, 6}, 20 | c.kind | flip);
+            level.build_at(0);
+            const GridPoint at = flip ? GridPoint{15 - c.pixel.x, 15 - c.pixel.y} : c.pixel;
+            EXPECT_EQ(bool(flags_of(level.cell(32 + at.x, 32 + at.y)) & kCellOpen), c.hole);
+        }
+    }
 }
 
 TEST(Canvas, DoubleSizeArtKeepsItsFinerPixels) {

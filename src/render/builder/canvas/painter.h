@@ -28,6 +28,7 @@ struct TileRun {
     int x = 0;  // of the first cell, in the map or else the name table
     int y = 0;
     bool from_map = false;
+    int source_column = 0;             // of the map: where the word stands that is shown here
     const Pattern* learned = nullptr;  // shown in place of the tile's present picture
 };
 
@@ -58,6 +59,10 @@ class Painter {
     StripPlace place_of(int column, const TileRun& run, const DecodedTile& tile,
                         const TileArt& art);
     bool is_cloud(int column, const TileRun& run, const DecodedTile& tile);
+    uint16_t word_beside(const TileRun& run, int columns, int rows) const;
+    uint32_t facts_of_corners(const TileRun& run, const StripPlace& place,
+                              const TileArt& art) const;
+    uint8_t closed_bits(const TileRun& run, const DecodedTile& tile, const TileArt& art) const;
     uint32_t facts_of_level(const TileRun& run, const DecodedTile& tile);
     uint8_t not_sky_bits(int column, const TileRun& run) const;
     IndexSet open_indexes_at(int y);
@@ -76,10 +81,12 @@ class Painter {
 
     int row_ = 0;
     uint32_t row_facts_ = 0;
-    const game::video::Line* palette_line_ = nullptr;
+    const game::video::Line* registers_ = nullptr;     // of the row
+    const game::video::Line* palette_line_ = nullptr;  // that `palette_` was made from
     LinePalette palette_;
     IndexSet backdrop_indexes_ = 0;
-    IndexSet open_indexes_ = 0;  // may be water although there is no water line
+    IndexSet distance_indexes_ = 0;  // those of all backdrops
+    IndexSet open_indexes_ = 0;      // may be water although there is no water line
 };
 
 }  // namespace render

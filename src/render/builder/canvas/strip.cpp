@@ -36,7 +36,7 @@ class StripPainter {
             painted.flags = kFixedCell;
         } else {
             const uint32_t art = art_.entry ? art_pixel(*rules_.pack, art_, place_, x, 0, 0) : 0;
-            if (art == kMarkerPixel && rules_.has_backdrop && !has(StripPlace::kNoCloud)) {
+            if (art == kMarkerPixel && rules_.has_backdrop && !place_.is_inside(x)) {
                 pixel = {pixel.value, surrounding_colour(), true};
                 rgb = rules_.pack->colour(pixel.colour);
             }

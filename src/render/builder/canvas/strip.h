@@ -45,7 +45,11 @@ struct LinePalette {
 struct TileArt {
     ArtPack::Entry entry;
     bool only_markers = false;
+    bool has_markers = false;
     bool plant = false;  // it stands in water, and sways with it
+    // What can be reached over one colour from the pattern's top, bottom, left and right; a bit for
+    // each pixel.
+    std::array<uint64_t, 4> openings{};
 };
 
 // What holds for this tile row in this place.
@@ -60,6 +64,8 @@ struct StripPlace {
         kHighClosed = 64,     // nor is its higher
         kLevelTileSet = 128,  // the tile is of the level's kept video memory
         kNoCloud = 256,       // the art's markers are meant for another tile that looks the same
+        kLeftInside = 512,    // the same for a corner of the tile, which lies inside a larger thing
+        kRightInside = 1024,
     };
 
     int32_t x = 0;  // of the tile's left edge, in the map or else the name table
@@ -68,9 +74,14 @@ struct StripPlace {
     uint16_t open_values = 0;  // pixel values whose band has begun at this height
     uint16_t top_values = 0;   // pixel values that the screen's top line has too
     uint8_t row = 0;           // inside the cell
-    uint8_t not_sky = 0;       // bit n: pixel n is part of a picture, whatever its colour
+    uint8_t not_sky = 0;       // bit n: pixel n is no distance, whatever its colour
     uint32_t facts = 0;
 
+    // Whether the art's marker for this pixel is to be ignored.
+    bool is_inside(int x) const {
+        return facts & kNoCloud || (x == 0 && facts & kLeftInside) ||
+               (x == 7 && facts & kRightInside);
+    }
     bool operator==(const StripPlace&) const = default;
 };
 

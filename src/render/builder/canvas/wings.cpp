@@ -153,6 +153,7 @@ void Wings::paint_from(const Span& span, GridPoint source) {
                       .x = span.point.x,
                       .y = span.point.y,
                       .from_map = true,
+                      .source_column = source.x >> 3,
                       .learned = build_.memory.cells.pattern_at(map, cell, build_.tracker.single)});
 }
 
