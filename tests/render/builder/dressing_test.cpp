@@ -235,6 +235,36 @@ TEST(WaveTops, GoOnWhereTheWaterWasFilledIn) {
     EXPECT_GT(unlike_the_screen(15), 0) << "what the map has drawn keeps its own waves";
 }
 
+// The troughs show the sky and the water has a glint; far shores stand on it here and there.
+TEST(WaveTops, BesideTheScreenAreThoseThatItWillShow) {
+    constexpr uint16_t kWaves = 0x2000 | 20;
+    constexpr int kSurface = 128;
+    Level level;
+    level.set(ram::kLevel, 9);
+    level.add_backdrop(kSkyColour);
+    level.add_backdrop(kWaterColour);
+    game::TilePixels waves;
+    waves.fill(kWater);
+    for (const int x : {0, 1, 2}) waves[x] = kWhite;
+    for (const int x : {3, 4, 5, 6, 7, 12, 13}) waves[x] = kSky;
+    waves[5 * 8 + 4] = kWhite;
+    game::pack_pixels(waves, level.pattern(kWaves));
+    level.fill({0, 16, 96, 17}, kWaves);
+    level.fill({0, 17, 96, 24}, kWater);
+    for (const int shore : {1, 20, 38, 50}) level.fill({shore, 14, shore + 5, 16}, kBrown);
+
+    const GridBox ahead{256, kSurface - 16, 464, kSurface + 16};
+    const auto colours_from = [&](int camera) {
+        level.show(camera);
+        level.dress();
+        std::vector<uint32_t> colours;
+        for (const GridPoint p : ahead) colours.push_back(rgb_of(level.cell(p.x, p.y)));
+        return colours;
+    };
+    const std::vector<uint32_t> in_wing = colours_from(3);
+    EXPECT_TRUE(in_wing == colours_from(214));
+}
+
 // ---- The title ----
 
 // Every letter of the game's font is a full square.
