@@ -291,15 +291,17 @@ TEST_F(Puppet, OnlyALevelsStartPutsItsBlocksBack) {
 TEST_F(Puppet, AShaftThatBeginsInOpenSkyIsFollowedFromItsTop) {
     lay_level({{kSky, kSky}, {1, 2}, {3, 4}}, 1, 3);
     set(ram::kLevelShape, ram::kShapeVertical);
-    for (const int mode : {int{ram::kLevelStart}, int{ram::kPlay}}) {
-        set(ram::kMode, mode);
-        show(0, 0);
-        EXPECT_FALSE(tracker.located) << "the level is being loaded";
+    for (const int x : {0, 256}) {
+        for (const int mode : {int{ram::kLevelStart}, int{ram::kPlay}}) {
+            set(ram::kMode, mode);
+            show(x, 0);
+            EXPECT_FALSE(tracker.located) << "the level is being loaded";
+        }
+        set(ram::kMode, 0x80 | ram::kPlay);
+        show(x, 0);
+        expect_at(x, 0);
+        walk(x, 0, x, 300);
     }
-    set(ram::kMode, 0x80 | ram::kPlay);
-    show(0, 0);
-    expect_at(0, 0);
-    walk(0, 0, 0, 300);
 }
 
 TEST_F(Puppet, OpenSkyFurtherDownAShaftTellsNoPlace) {

@@ -103,12 +103,13 @@ void lose_screen(const Following& f) {
 }
 
 // A run's shaft may begin in open sky, which fits anywhere. But the way down begins at the map's
-// top, so the scroll registers alone tell the place.
+// top, so the scroll registers and the game's column tell the place.
 bool find_top_of_shaft(Following& f) {
     const bool runs = f.ram(ram::kMode) == (ram::kModeRuns | ram::kPlay);
     const bool vertical = f.ram(ram::kLevelShape) & ram::kShapeVertical;
     if (!runs || !vertical || f.ram(ram::kScreenRow) != 0) return false;
-    const Place place{f.table.left_column(), f.table.top_row()};
+    const Place place{f.ram(ram::kScreenColumn) * kScreenTileColumns + f.table.left_column(),
+                      f.table.top_row()};
     f.match = {place, score_at(f.window, *f.tracker.map, place)};
     return f.match.score == 1;
 }
