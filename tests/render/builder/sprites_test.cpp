@@ -320,6 +320,20 @@ TEST_F(StillScene, AGhostWalksOnButNeverOntoTheScreen) {
     }
 }
 
+TEST_F(StillScene, HalfMovedObjectsStandStillWhenPicturesAreSkipped) {
+    const auto after_two_frames = [&](int x) {
+        put_object(0x20, x);
+        record.frame++;
+        return next().sprites.at(0).x;
+    };
+    for (int i = 0; i < 20; i++) after_two_frames(300);
+    ram::at(machine, ram::kScrollX + 1) -= 4;  // the camera has gone on already
+    EXPECT_EQ(after_two_frames(296), 300);
+    ram::at(machine, ram::kInterruptWork) = 0;
+    EXPECT_EQ(after_two_frames(296), 300);
+    EXPECT_EQ(after_two_frames(300), 300) << "not moved with it yet";
+}
+
 TEST_F(StillScene, AChangeOfTypeBesideTheScreenIsNoBlinkButAPuffLeavesNothing) {
     put_object(0x20, 300);
     next(40);

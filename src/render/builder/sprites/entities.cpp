@@ -40,6 +40,8 @@ struct Pass {
     Frame& frame = build.frame;
     float camera_x = float(frame.camera[0]);
     float camera_y = float(frame.camera[1]);
+    // The game has done its work for the next picture.
+    bool finished = build.ram(ram::kInterruptWork) & ram::kTakesSprites;
     int gap = 1;           // frames since the last pass
     bool on_time = false;  // the objects are exactly those of the picture
 
@@ -222,18 +224,34 @@ void move_object(const Pass& pass, Slot& slot, const GameObject& object) {
     }
 }
 
-// After a frame RAM is one step ahead of the picture, so the last pass's copy is the right one.
-// Without that copy, at least the camera's step can be taken back.
+// After a frame RAM is one step ahead of the picture, but the camera's step can be taken back. In
+// the middle of its work the game may not have moved the object with the camera yet: then it is
+// nearer to where it must be by now without that.
+GameObject object_now(const Pass& pass, const Entities::Table& now, int number) {
+    const auto shift =
+        int8_t(pass.frame.line_hscroll[kMiddleLine] - pass.build.ram(ram::kScrollX + 1));
+    const GameObject moved = object_in(now, number, shift);
+    const Slot& slot = pass.state.slots[number];
+    if (pass.finished || slot.id == 0) return moved;
+
+    const GameObject unmoved = object_in(now, number, 0);
+    const float expected =
+        slot.x + mean_speed(slot.trail, Trail::kFrames) * float(pass.gap) - pass.camera_x;
+    const auto error = [&](const GameObject& object) {
+        return std::abs(float(object.x) - expected);
+    };
+    return error(unmoved) < error(moved) ? unmoved : moved;
+}
+
+// The last pass's copy of RAM is the right one, if there is one.
 std::array<GameObject, Entities::kSlots> objects_of_picture(Pass& pass,
                                                             const Entities::Table& now) {
     const Entities::Table& before = pass.state.prev_objects;
     pass.on_time = pass.state.primed && pass.gap == 1 && before.address == now.address &&
                    before.count == now.count;
-    const auto shift =
-        int8_t(pass.frame.line_hscroll[kMiddleLine] - pass.build.ram(ram::kScrollX + 1));
     std::array<GameObject, Entities::kSlots> objects;
-    for (int slot = 1; slot < Entities::kSlots; slot++)  // 0 is the hero
-        objects[slot] = pass.on_time ? object_in(before, slot, 0) : object_in(now, slot, shift);
+    for (int i = 1; i < Entities::kSlots; i++)  // 0 is the hero
+        objects[i] = pass.on_time ? object_in(before, i, 0) : object_now(pass, now, i);
     return objects;
 }
 
@@ -391,8 +409,7 @@ bool goes_on_from_last_pass(const Pass& pass) {
 // The interrupt takes over only what the game has finished. Else the next picture is this one
 // again, and shows the same objects.
 void keep_objects_of_next_picture(Pass& pass, const Entities::Table& now) {
-    const bool finished = pass.build.ram(ram::kInterruptWork) & ram::kTakesSprites;
-    if (finished) {
+    if (pass.finished) {
         pass.state.prev_objects = now;
     } else if (!pass.on_time) {
         pass.state.prev_objects = {};
