@@ -7,11 +7,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
-#include "render/builder/sprites/game_objects.h"
+#include "render/builder/sprites/entity_pass.h"
 #include "render/builder/sprites/known_looks.h"
-#include "render/builder/sprites/sprites.h"
 
 namespace render {
 
@@ -19,145 +17,20 @@ namespace {
 
 namespace ram = game::ram;
 namespace video = game::video;
-using Ghost = Entities::Ghost;
+using Pass = EntityPass;
 using Pieces = game::SpriteLayout;
 using Piece = Pieces::Piece;
 using Slot = Entities::Slot;
 
-constexpr int kFastestObject = 8;     // pixels a frame
-constexpr float kSamePlace = 16;      // pixels
-constexpr float kGhostReplaced = 32;  // a new object so near to a ghost of its kind is the same one
-constexpr float kKeepOffScreen = 16;  // a ghost can do no harm, so it must not come to the hero
-constexpr float kKeptBeyondView = 32;
-constexpr size_t kMostGhosts = 32;
-constexpr int kPieceReach = 4;  // between a piece and the table's sprite that shows it
-constexpr float kFadeStep = 1.0f / 16;
-constexpr float kLeap = 1;  // pixels a frame, up or down: waves are slower
-
-struct Pass {
-    BuildContext& build;
-    Entities& state = build.learned.entities;
-    Frame& frame = build.frame;
-    float camera_x = float(frame.camera[0]);
-    float camera_y = float(frame.camera[1]);
-    // The game has done its work for the next picture.
-    bool finished = build.ram(ram::kInterruptWork) & ram::kTakesSprites;
-    int gap = 1;           // frames since the last pass
-    bool on_time = false;  // the objects are exactly those of the picture
-
-    // The view that is kept runs from kScreenWidth - view_limit to view_limit.
-    float view_limit = float(build.options.view_right >= BuildContext::kViewEnd
-                                 ? BuildContext::kViewEnd
-                                 : build.options.view_right - kViewMargin);
-    static constexpr int kViewMargin = 24;  // built but not seen
-
-    Pieces pieces(const Figure& figure) const { return pieces_of(build.machine.rom, figure.look); }
-    bool in_view(float left, float right) const {
-        return right > kScreenWidth - view_limit && left < view_limit;
-    }
-};
-
-// ---- Trails ----
-
-void extend_trail(Figure& figure, float from_x, int frames) {
-    Trail& trail = figure.trail;
-    for (int i = 1; i <= frames; i++) {
-        if (trail.count == Trail::kFrames) {
-            std::shift_left(trail.x.begin(), trail.x.end(), 1);
-            std::shift_left(trail.looks.begin(), trail.looks.end(), 1);
-            trail.count--;
-        }
-        trail.x[trail.count] = int16_t(std::lround(from_x + (figure.x - from_x) * i / frames));
-        trail.looks[trail.count++] = figure.look;
-    }
-}
-
-float mean_speed(const Trail& trail, int frames) {
-    frames = std::min(frames, trail.count - 1);
-    if (frames < 1) return 0;
-    const int last = trail.count - 1;
-    return float(int16_t(trail.x[last] - trail.x[last - frames])) / float(frames);
-}
-
-// ---- Ghosts ----
-
-struct Box {
-    float left;
-    float top;
-    float right;
-    float bottom;
-};
-
-// In the map.
-Box box_of(const Pass& pass, const Figure& figure) {
-    const float height = video::tall_sprites(pass.build.line0) ? 2 * kTileSize : kTileSize;
-    std::optional<Box> box;
-    for (const Piece& piece : pass.pieces(figure)) {
-        const float x = figure.x + float(piece.x);
-        const float y = figure.y + float(piece.y);
-        if (!box) box = {x, y, x, y};
-        box = {std::min(box->left, x), std::min(box->top, y),
-               std::max(box->right, x + kSpriteWidth), std::max(box->bottom, y + height)};
-    }
-    return box.value_or(Box{figure.x, figure.y, figure.x, figure.y});
-}
-
-// Unknown cells have the bit too.
-bool is_solid(const Pass& pass, float x, float y) {
-    const auto tile = [](float pixel) { return int(std::floor(pixel / kTileSize)); };
-    return pass.build.map->at(tile(x), tile(y)) & game::entry::kSolid;
-}
-
-void feel_around(const Pass& pass, Ghost& ghost) {
-    constexpr float kUnderFeet = 2;
-    const Box box = box_of(pass, ghost);
-    const float middle = (box.left + box.right) / 2;
-    ghost.blocked = is_solid(pass, middle, (box.top + box.bottom) / 2);
-    ghost.grounded = is_solid(pass, middle, box.bottom + kUnderFeet);
-}
-
-bool comes_to_the_screen(const Pass& pass, const Ghost& ghost) {
-    const Box box = box_of(pass, ghost);
-    const float step =
-        ghost.speed * float(pass.gap) - (pass.camera_x - float(pass.state.camera[0]));
-    const bool on_the_left = (box.left + box.right) / 2 < pass.camera_x + kScreenWidth / 2;
-    return on_the_left ? step > 0 && pass.camera_x - box.right < kKeepOffScreen
-                       : step < 0 && box.left - (pass.camera_x + kScreenWidth) < kKeepOffScreen;
-}
-
-void advance_ghost(const Pass& pass, Ghost& ghost) {
-    ghost.x += ghost.speed * float(pass.gap);
-    ghost.age += pass.gap;
-    ghost.look = ghost.trail.looks[(ghost.age - 1) % ghost.trail.count];
-
-    const bool was_blocked = ghost.blocked;
-    const bool was_grounded = ghost.grounded;
-    feel_around(pass, ghost);
-    const bool stopped = (ghost.blocked && !was_blocked) || (was_grounded && !ghost.grounded);
-    ghost.fading |= (stopped && ghost.speed != 0) || comes_to_the_screen(pass, ghost);
-    if (!ghost.fading) return;
-    ghost.opacity -= kFadeStep * float(pass.gap);
-    ghost.anchor = kScreenWidth / 2;
-}
-
-void advance_ghosts(Pass& pass) {
-    for (Ghost& ghost : pass.state.ghosts) advance_ghost(pass, ghost);
-    std::erase_if(pass.state.ghosts, [&](const Ghost& ghost) {
-        const float x = ghost.x - pass.camera_x;
-        return ghost.opacity <= 0 || !pass.in_view(x - kKeptBeyondView, x + kKeptBeyondView);
-    });
-}
+constexpr int kFastestObject = 8;  // pixels a frame
+constexpr float kSamePlace = 16;   // pixels
+constexpr int kPieceReach = 4;     // between a piece and the table's sprite that shows it
 
 // ---- Slots ----
 
-bool is_near(const Pass& pass, const Figure& figure, const GameObject& object, float reach) {
-    return std::abs(float(object.x) + pass.camera_x - figure.x) <= reach &&
-           std::abs(float(object.y) + pass.camera_y - figure.y) <= reach;
-}
-
 bool has_left_the_screen(const Pass& pass, const Slot& slot) {
     const auto is_outside = [&](int frames) {
-        const float x = slot.x + mean_speed(slot.trail, frames) * float(pass.gap) - pass.camera_x;
+        const float x = slot.x + slot.trail.mean_speed(frames) * float(pass.gap) - pass.camera_x;
         return x < 0 || x > kScreenWidth - 1;
     };
     return slot.away || is_outside(1) || is_outside(Trail::kFrames);
@@ -167,25 +40,9 @@ bool has_left_the_screen(const Pass& pass, const Slot& slot) {
 void end_object(Pass& pass, Slot& slot, const GameObject& successor) {
     const bool was_puff = slot.changed && slot.trail.count < Trail::kFrames;
     const bool defeated =
-        was_puff || (successor.type != 0 && is_near(pass, slot, successor, kSamePlace));
-    std::vector<Ghost>& ghosts = pass.state.ghosts;
-    if (!defeated && slot.shown && has_left_the_screen(pass, slot)) {
-        if (ghosts.size() == kMostGhosts) ghosts.erase(ghosts.begin());
-        Ghost& ghost = ghosts.emplace_back(Ghost{slot, mean_speed(slot.trail, Trail::kFrames)});
-        feel_around(pass, ghost);
-        ghost.fading = slot.climb > kLeap && !ghost.grounded;  // it can't go on without a ground
-    }
+        was_puff || (successor.type != 0 && pass.is_near(slot, successor, kSamePlace));
+    if (!defeated && slot.shown && has_left_the_screen(pass, slot)) begin_ghost(pass, slot);
     slot = {};
-}
-
-bool replaces_ghost(Pass& pass, const GameObject& object) {
-    std::vector<Ghost>& ghosts = pass.state.ghosts;
-    const auto ghost = std::find_if(ghosts.begin(), ghosts.end(), [&](const Ghost& g) {
-        return g.type == object.type && is_near(pass, g, object, kGhostReplaced);
-    });
-    if (ghost == ghosts.end()) return false;
-    ghosts.erase(ghost);
-    return true;
 }
 
 void begin_object(Pass& pass, int number, const GameObject& object) {
@@ -194,7 +51,7 @@ void begin_object(Pass& pass, int number, const GameObject& object) {
     slot.id =
         (pass.frame.number * Entities::kSlots + uint32_t(number)) % kIds + 1;  // as after a rewind
     slot.type = object.type;
-    const bool known = replaces_ghost(pass, object) || !object.away || !pass.state.primed;
+    const bool known = end_ghost_of(pass, object) || !object.away || !pass.state.primed;
     slot.opacity = known ? 1 : 0;
 }
 
@@ -215,7 +72,7 @@ void move_object(const Pass& pass, Slot& slot, const GameObject& object) {
     }
     slot.look = object.look;
     slot.away = object.away;
-    extend_trail(slot, from_x, slot.trail.count == 0 ? 1 : pass.gap);
+    slot.trail.extend(from_x, slot.x, slot.look, slot.trail.count == 0 ? 1 : pass.gap);
     if (slot.shown) {
         slot.opacity = std::min(slot.opacity + kFadeStep * float(pass.gap), 1.0f);
     } else if (pass.pieces(slot).count > 0) {
@@ -236,7 +93,7 @@ GameObject object_now(const Pass& pass, const Entities::Table& now, int number) 
 
     const GameObject unmoved = object_in(now, number, 0);
     const float expected =
-        slot.x + mean_speed(slot.trail, Trail::kFrames) * float(pass.gap) - pass.camera_x;
+        slot.x + slot.trail.mean_speed(Trail::kFrames) * float(pass.gap) - pass.camera_x;
     const auto error = [&](const GameObject& object) {
         return std::abs(float(object.x) - expected);
     };
@@ -258,7 +115,7 @@ std::array<GameObject, Entities::kSlots> objects_of_picture(Pass& pass,
 // Beside the screen a new type mostly means that the object does something else.
 bool is_still_there(const Pass& pass, const Slot& slot, const GameObject& object) {
     const bool same = slot.type == object.type || (slot.away && object.away && object.type != 0);
-    return same && is_near(pass, slot, object, kSamePlace + float(kFastestObject * pass.gap));
+    return same && pass.is_near(slot, object, kSamePlace + float(kFastestObject * pass.gap));
 }
 
 void advance(Pass& pass, const Entities::Table& now) {
@@ -375,7 +232,7 @@ void draw(Pass& pass) {
         if (slot.id != 0) draw_object(pass, slot);
     }
     if (pass.frame.gate_open) return;  // the wings show walls or other rooms
-    for (const Ghost& ghost : pass.state.ghosts) {
+    for (const Entities::Ghost& ghost : pass.state.ghosts) {
         if (!is_itself(pass, ghost)) continue;
         add_pieces(pass, ghost, Followed::kGhost, origin_of(pass, ghost),
                    [](const Sprite&) { return true; });

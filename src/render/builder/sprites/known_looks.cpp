@@ -12,7 +12,7 @@ namespace {
 
 namespace video = game::video;
 
-uint32_t checksum_of_tiles(const BuildContext& build, uint16_t look) {
+uint16_t checksum_of_tiles(const BuildContext& build, uint16_t look) {
     const int first = video::first_sprite_tile(build.line0);
     const int tall = video::tall_sprites(build.line0);
     uint64_t hash = 0;  // and 0 it stays without pieces, as for a free entry
@@ -23,7 +23,7 @@ uint32_t checksum_of_tiles(const BuildContext& build, uint16_t look) {
             for (const uint64_t row : rows) hash = fnv1a(hash, row);
         }
     }
-    return uint32_t(hash >> 32);
+    return uint16_t(hash >> 48);
 }
 
 template <typename Looks>

@@ -5,6 +5,7 @@
 //   atlas.cpp       their pictures
 //   list.cpp        the last phase of a build, which calls
 //   entities.cpp    the game's objects beyond the screen's edge, where the table can't hold them
+//   ghosts.cpp      those that the game has dropped there
 //   known_looks.cpp whether their tiles are still loaded
 //   motion.cpp      how far each sprite has moved
 //   subpixel.cpp    where picture and hero stand between whole pixels
@@ -52,6 +53,9 @@ struct Trail {
     std::array<int16_t, kFrames> x{};  // in the map; only differences count, so they may wrap
     std::array<uint16_t, kFrames> looks{};
     int32_t count = 0;  // the newest is the last
+
+    void extend(float from_x, float to_x, uint16_t look, int frames);
+    float mean_speed(int frames) const;  // of the last ones
 };
 
 // A thing of the game, at a place in the map.
@@ -69,7 +73,7 @@ struct Figure {
 // How the screen last showed a sprite layout.
 struct KnownLook {
     uint16_t look = 0;
-    uint32_t tiles = 0;  // a checksum
+    uint16_t tiles = 0;  // a checksum
 };
 
 struct Entities {

@@ -1,0 +1,48 @@
+// entity_pass.h: the work on the game's objects for one picture, by entities.cpp and ghosts.cpp.
+#pragma once
+
+#include <cmath>
+
+#include "render/builder/sprites/game_objects.h"
+#include "render/builder/sprites/sprites.h"
+
+namespace render {
+
+constexpr float kFadeStep = 1.0f / 16;  // of an object's opacity, a frame
+
+struct EntityPass {
+    BuildContext& build;
+    Entities& state = build.learned.entities;
+    Frame& frame = build.frame;
+    float camera_x = float(frame.camera[0]);
+    float camera_y = float(frame.camera[1]);
+    // The game has done its work for the next picture.
+    bool finished = build.ram(game::ram::kInterruptWork) & game::ram::kTakesSprites;
+    int gap = 1;           // frames since the last pass
+    bool on_time = false;  // the objects are exactly those of the picture
+
+    // The view that is kept runs from kScreenWidth - view_limit to view_limit.
+    float view_limit = float(build.options.view_right >= BuildContext::kViewEnd
+                                 ? BuildContext::kViewEnd
+                                 : build.options.view_right - kViewMargin);
+    static constexpr int kViewMargin = 24;  // built but not seen
+
+    game::SpriteLayout pieces(const Figure& figure) const {
+        return pieces_of(build.machine.rom, figure.look);
+    }
+    bool is_near(const Figure& figure, const GameObject& object, float reach) const {
+        return std::abs(float(object.x) + camera_x - figure.x) <= reach &&
+               std::abs(float(object.y) + camera_y - figure.y) <= reach;
+    }
+    bool in_view(float left, float right) const {
+        return right > kScreenWidth - view_limit && left < view_limit;
+    }
+};
+
+// Lets an object that the game has dropped beside the screen go on there.
+void begin_ghost(EntityPass& pass, const Entities::Slot& slot);
+void advance_ghosts(EntityPass& pass);
+// When an object turns out to be what a ghost stands for. False when there is no such ghost.
+bool end_ghost_of(EntityPass& pass, const GameObject& object);
+
+}  // namespace render
