@@ -96,9 +96,7 @@ void expect_enemies(const Frame& frame, const uint8_t* objects, int slack) {
             const auto count = std::count_if(frame.sprites.begin(), frame.sprites.end(), is_it);
             // Without the last frame's RAM, a pose in the wings may be a frame early.
             const bool may_be_early = slack > 0 && (x < 8 || x > 240);
-            // A piece whose only columns on the console's screen are empty counts as parked.
-            const bool may_be_unseen = x > 248 && x < 256;
-            EXPECT_TRUE(count == 1 || (count == 0 && (may_be_early || may_be_unseen)))
+            EXPECT_TRUE(count == 1 || (count == 0 && may_be_early))
                 << count << " in frame " << frame.number << " at " << x;
         }
     }

@@ -158,8 +158,8 @@ Sprite sprite_of(Sprite origin, const Piece& piece) {
     return origin;
 }
 
-const Sprite* find_in_table(const Pass& pass, const Sprite& piece) {
-    for (const Sprite& sprite : pass.frame.sprites) {
+const Sprite* find_like(const std::vector<Sprite>& sprites, const Sprite& piece) {
+    for (const Sprite& sprite : sprites) {
         if (!sprite.extra && sprite.pattern == piece.pattern &&
             is_within(sprite, piece, kPieceReach, kPieceReach))
             return &sprite;
@@ -167,11 +167,13 @@ const Sprite* find_in_table(const Pass& pass, const Sprite& piece) {
     return nullptr;
 }
 
-// Where the console shows a piece, it knows the figure's place better than we do.
+// Where the console shows a piece, it knows the figure's place better than we do. On the screen's
+// edge a piece that can't be seen may only have its empty columns there.
 bool align_with_table(Pass& pass, const Pieces& pieces, Sprite& origin) {
     for (const Piece& piece : pieces) {
         const Sprite expected = sprite_of(origin, piece);
-        const Sprite* shown = find_in_table(pass, expected);
+        const Sprite* shown = find_like(pass.frame.sprites, expected);
+        if (!shown) shown = find_like(pass.build.memory.sprites.unseen, expected);
         if (!shown) continue;
         const int line_offset = pass.state.line_offset + shown->y - expected.y;
         if (pass.on_time && shown->x == expected.x && std::abs(line_offset) <= 1)
@@ -222,8 +224,8 @@ void draw_object(Pass& pass, Slot& slot) {
     }
     if (slot.away ? pass.frame.gate_open || !is_itself(pass, slot) : !in_table) return;
     add_pieces(pass, slot, Followed::kLive, origin, [&](const Sprite& sprite) {
-        const bool outside = sprite.x < 0 || sprite.x >= kScreenWidth;
-        return (slot.away || outside) && !find_in_table(pass, sprite);
+        const bool reaches_out = sprite.x < 0 || sprite.x > kScreenWidth - kSpriteWidth;
+        return (slot.away || reaches_out) && !find_like(pass.frame.sprites, sprite);
     });
 }
 
