@@ -662,7 +662,7 @@
         call    has_no_room
         pop     hl
         jr      c, 2f
-        ld      a, 0xB1
+        ld      a, SOUND_SPLASH
         ld      (sound_request), a
         ld      a, (HERO + X)           ; with his head out of the water he leaps
         add     a, 8

@@ -73,10 +73,10 @@ TEST_F(DrawnPicture, ClosesAndOpensOnTheTitleWithItsMusicFromTheStart) {
     ASSERT_EQ(app->transition.iris, Iris::Reveal);
     EXPECT_EQ(picture().at(128, 96), rgba(0, 0, 0));
     std::vector<Notes> again;
-    while (again.size() < first_time.size()) {
+    for (int frame = 1; frame < 400 && again.size() < first_time.size(); frame++) {
         iterate(1);
-        again.push_back(notes());
-        if (again.size() == 5) {
+        if (!again.empty() || !silent()) again.push_back(notes());
+        if (frame == 5) {
             EXPECT_EQ(picture().at(128, 96), rgba(0, 0, 0)) << "still black";
         }
     }

@@ -3,7 +3,9 @@
 #include <fstream>
 #include <iterator>
 
+#include "base/sha1.h"
 #include "game/runs/level/rom_image.h"
+#include "translated/generated.h"
 
 namespace {
 
@@ -14,8 +16,14 @@ std::vector<uint8_t> read(const std::string& path) {
 
 }  // namespace
 
+bool plays_other_habits() {
+    static const bool other = sha1_hex(cartridge_with_other_habits()) == rec_rom_sha1;
+    return other;
+}
+
 std::string cartridge_path() {
-    return CARTRIDGE_FOLDER "/cartridge.sms";
+    return plays_other_habits() ? CARTRIDGE_FOLDER "/other_habits.sms"
+                                : CARTRIDGE_FOLDER "/cartridge.sms";
 }
 
 const std::vector<uint8_t>& cartridge_image() {

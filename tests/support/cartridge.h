@@ -5,10 +5,12 @@
 #include <string>
 #include <vector>
 
-std::string cartridge_path();  // the image that a build without a ROM of its own plays
+// The image that this program is built for, as a build for a player's ROM is for that one. The tests
+// that play it are linked twice: once for cartridge.sms and once for other_habits.sms.
+std::string cartridge_path();
 const std::vector<uint8_t>& cartridge_image();
-// The same game with other habits; cartridge/code/habits.inc tells which. What plays the cartridge
-// and could lean on a habit should play this one too.
+bool plays_other_habits();
+// Always the second one. cartridge/code/habits.inc tells in what it differs.
 const std::vector<uint8_t>& cartridge_with_other_habits();
 const std::vector<uint8_t>& second_revision_image();  // the program knows it and refuses it
 std::vector<uint8_t> padded_cartridge();              // a copy with room for a made stage

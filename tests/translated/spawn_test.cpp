@@ -95,7 +95,9 @@ struct Recording {
         const Enemies found = enemies(game), &expected = enemies_after[game.machine.frames];
         const int to_the_right = 256 - byte(game, ram::scroll_x.first + 1);
         const int passed = level == 13 ? 256 - to_the_right : to_the_right;  // of this screen
-        const bool early_ones = passed >= 256 - kWidest;
+        // Still at work, the game may have passed the boundary without having loaded its enemies.
+        const bool works = byte(game, game::ram::kInterruptWork) == 0;
+        const bool early_ones = works || passed >= 256 - kWidest;
         const bool fit = early_ones ? std::ranges::includes(found, expected) : found == expected;
         if (fit) return testing::AssertionSuccess();
         return testing::AssertionFailure() << "after frame " << game.machine.frames << " there are "

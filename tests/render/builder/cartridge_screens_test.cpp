@@ -29,7 +29,7 @@ TEST(CartridgeScreens, SidesOfMapsAndShopContinueTheirEdges) {
 }
 
 TEST(CartridgeScreens, TitleAfterTheLastLifeHasNoLevelAroundIt) {
-    WidePlay play("200:a*5 201:C023=2 400:a*5 630:C025=1 640:pad2.b");
+    WidePlay play("200:a*5 201:C023=2 400:a*5 630:C025=1 640:pad2.b*2");
     watch_until(play, cartridge_scripts::kPlaying);
     ASSERT_TRUE(play.builder.tracker.located);
     watch_until(play, 1400);
@@ -54,7 +54,7 @@ TEST(CartridgeScreens, MessageHasTheLevelAroundItFromTheFirstPictureOn) {
     pack.backdrops.emplace_back().colour = kPaperColour;
     for (const int level : {1, 2, 9, 11}) {
         SCOPED_TRACE(level);
-        WidePlay play(script_for_level(level) + "870:pad2.down");
+        WidePlay play(script_for_level(level) + "870:pad2.down*2");
         Watcher late;
         play.options.pack = late.options.pack = &pack;
         watch_until(play, 900);

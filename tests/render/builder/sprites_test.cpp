@@ -113,8 +113,9 @@ TEST_F(WithEarlyEnemies, AnEnemyPassesFromWingToWingWithoutAJump) {
             uint32_t last_frame;
         };
         std::map<int, Passage> passages;  // by owner
+        auto ram_before = machine.ram;
         while (machine.frames < 1250) {
-            const auto ram_before = machine.ram;
+            if (ram::read(machine, ram::kInterruptWork) != 0) ram_before = machine.ram;
             script.run_frame(machine);
             if (machine.frames % every != 0) continue;
             const Frame& frame = watcher.build(machine);
@@ -170,8 +171,9 @@ TEST_F(WithEarlyEnemies, AfterARewindEveryPictureComesAgain) {
     std::tie(script, engine::patch_state) = saved_rest;
     const auto second = play_to(1050);
     for (size_t i = 0; i < first.size(); i++) ASSERT_EQ(second[i], first[i]) << i;
-    EXPECT_TRUE(std::any_of(first.begin(), first.end(),
-                            [](const auto& picture) { return std::get<2>(picture) != 0; }));
+    const bool between_pixels = std::any_of(
+        first.begin(), first.end(), [](const auto& picture) { return std::get<2>(picture) != 0; });
+    EXPECT_EQ(between_pixels, !plays_other_habits()) << "its camera moves by whole pixels";
 }
 
 // The machine stands still in a level; the test is its game.

@@ -1,0 +1,29 @@
+// creature_judge.h: do the creatures in the wings move as the game's do? None of them may jump to
+// and fro, nor come or go all at once in the middle of a wing.
+#pragma once
+
+#include <cstddef>
+#include <map>
+
+#include "render/scene/frame.h"
+
+class CreatureJudge {
+  public:
+    // After every picture; `running`: a level is being played and shown.
+    void watch(const render::Frame& frame, bool running);
+
+    size_t seen = 0;  // in all pictures
+    size_t jumps = 0;
+    size_t pops = 0;
+
+  private:
+    static constexpr int kLongAgo = 100;
+    struct Creature {
+        int x = 0;                  // in the level
+        int step = 0;               // the last one that wasn't 0
+        int since_turn = kLongAgo;  // pictures
+        bool may_pop = false;       // it is faint, or near the screen or the picture's end
+    };
+    std::map<int, Creature> creatures_;  // by owner
+    bool was_running_ = false;
+};
