@@ -117,7 +117,7 @@ int main(int argc, char** argv) {
     const Frames frames = play_cartridge(argc > 1 ? &pack : nullptr);
 
     render::Renderer::pass_timer_allowed = true;
-    for (const Gpu kind : {Gpu::kOpenGl, Gpu::kSdlGpu}) {
+    for (const Gpu kind : {Gpu::OpenGl, Gpu::SdlGpu}) {
         OpenGpu gpu(kind, kWidth, kHeight);
         if (!gpu.device) give_up(gpu.error);
         render::Renderer renderer;

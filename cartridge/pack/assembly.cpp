@@ -83,7 +83,7 @@ void Assembly::load_list(const std::string& name, const std::vector<Load>& loads
         if (load.tiles.empty()) continue;
         bank_of(stored_tiles_.at(load.tiles));
         word(stored_tiles_.at(load.tiles));
-        word(static_cast<int>(kWriteVideo + load.first_tile * kBytesPerTile));
+        word(int(kWriteVideo + load.first_tile * kBytesPerTile));
     }
     byte(0);
 }

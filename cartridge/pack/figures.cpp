@@ -71,9 +71,9 @@ std::vector<Piece> cut(const std::string& name, const Picture& picture, bool mir
 
 int find_or_add(std::vector<Tile>& tiles, const Tile& tile) {
     const auto found = std::find(tiles.begin(), tiles.end(), tile);
-    if (found != tiles.end()) return static_cast<int>(found - tiles.begin());
+    if (found != tiles.end()) return int(found - tiles.begin());
     tiles.push_back(tile);
-    return static_cast<int>(tiles.size() - 1);
+    return int(tiles.size() - 1);
 }
 
 class Figures {
@@ -89,7 +89,7 @@ class Figures {
         if (line.is("sheet")) {
             sheet_ = &sheets_.emplace_back();
             sheet_->name = line.word(1);
-            sheet_->first_tile = static_cast<size_t>(line.number_at(2));
+            sheet_->first_tile = size_t(line.number_at(2));
             sheet_->shares_tiles = line.words.back() == "shared";
         } else if (line.is("skin")) {
             skin(line);
@@ -97,7 +97,7 @@ class Figures {
             pose(line, mirror);
         } else if (line.is("list") || line.is("counted-list")) {
             begin(line.word(1), kFigureBank);
-            if (line.is("counted-list")) out_.byte(static_cast<int>(names.size()));
+            if (line.is("counted-list")) out_.byte(int(names.size()));
             for (const std::string& name : names) out_.word(name);
         } else if (line.is("animation") || line.is("frames")) {
             frames(line, names, mirror);
@@ -106,7 +106,7 @@ class Figures {
             for (const std::string& name : names) plain_tiles(name);
         } else if (line.is("sheet-tiles")) {
             begin(line.word(1), kIconBank);
-            for (size_t i = 0; i < static_cast<size_t>(line.number_at(2)); i++)
+            for (size_t i = 0; i < size_t(line.number_at(2)); i++)
                 out_.bytes(planar(sheet_->tiles.at(i)));
         } else if (line.is("glyphs")) {
             begin(line.word(1), kFigureBank);
@@ -128,7 +128,7 @@ class Figures {
         out_.in_bank(kHeroBank, "hero_tiles");
         for (size_t i = 0; i < hero_sets_.size(); i++) {
             out_.label("hero_set_" + std::to_string(i));
-            out_.byte(static_cast<int>(hero_sets_[i].size()));
+            out_.byte(int(hero_sets_[i].size()));
             for (const int tile : hero_sets_[i]) out_.word("hero_tile_" + std::to_string(tile));
         }
         for (size_t i = 0; i < hero_tiles_.size(); i++) {
@@ -196,7 +196,7 @@ class Figures {
         const Picture& picture = find_picture(pictures_, picture_name);
         const std::string wanted = name.substr(colon);
         for (int i = 0; i < picture.tile_columns() * picture.tile_rows(); i++) {
-            if (wanted.empty() || wanted.find(static_cast<char>('0' + i)) != std::string::npos)
+            if (wanted.empty() || wanted.find(char('0' + i)) != std::string::npos)
                 out_.bytes(
                     planar(picture.tile(i % picture.tile_columns(), i / picture.tile_columns())));
         }
@@ -219,7 +219,7 @@ class Figures {
                 if (*std::max_element(tile.begin(), tile.end()) >= 1 << kHeroPlanes)
                     throw mistake(line, "the hero has only colours 0 to 7");
                 set.push_back(find_or_add(hero_tiles_, tile));
-                return static_cast<int>(set.size() - 1);
+                return int(set.size() - 1);
             });
         if (set.size() > kHeroTilesInSight) throw mistake(line, "a pose has at most 12 tiles");
         const auto known = std::find(hero_sets_.begin(), hero_sets_.end(), set);
@@ -227,20 +227,20 @@ class Figures {
         if (known == hero_sets_.end()) hero_sets_.push_back(set);
         if (hero_sets_.size() > kHeroSets) throw mistake(line, "the hero has too many poses");
         begin(line.word(1), kFigureBank);
-        out_.byte(static_cast<int>(number));
-        out_.byte(static_cast<int>(pieces.size()));
+        out_.byte(int(number));
+        out_.byte(int(pieces.size()));
         offsets(pieces);
     }
 
     int sheet_tile(const Tile& tile, const TileSource& source) {
         const size_t before = sheet_->tiles.size();
-        int number = static_cast<int>(before);
+        int number = int(before);
         if (sheet_->shares_tiles)
             number = find_or_add(sheet_->tiles, tile);
         else
             sheet_->tiles.push_back(tile);
         if (sheet_->tiles.size() > before) sheet_->sources.push_back(source);
-        return static_cast<int>(sheet_->first_tile) + number;
+        return int(sheet_->first_tile) + number;
     }
 
     void skin(const Line& line) {
@@ -256,7 +256,7 @@ class Figures {
     void frames(const Line& line, const std::vector<std::string>& names, bool mirror) {
         if (sheet_ == nullptr) throw mistake(line, "a sheet must come first");
         begin(line.word(1), kFigureBank);
-        if (line.is("animation")) out_.byte(static_cast<int>(names.size()));
+        if (line.is("animation")) out_.byte(int(names.size()));
         for (size_t i = 0; i < names.size(); i++)
             out_.word(line.word(1) + "_frame_" + std::to_string(i));
         for (size_t i = 0; i < names.size(); i++) {
@@ -268,7 +268,7 @@ class Figures {
             if (pieces.size() > kCreaturePieces)
                 throw mistake(line, names[i] + " has more than 8 tiles");
             out_.in_bank(kFigureBank, line.word(1) + "_frame_" + std::to_string(i));
-            out_.byte(static_cast<int>(pieces.size()));
+            out_.byte(int(pieces.size()));
             offsets(pieces);
         }
     }

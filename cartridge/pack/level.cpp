@@ -36,15 +36,15 @@ struct SignMap {
         std::vector<ScreenPlace> places;
         for (size_t top = 0; top < rows.size(); top += kScreenRows) {
             for (size_t left = 0; left < rows[top].size(); left += kScreenColumns)
-                places.push_back({static_cast<int>(left), static_cast<int>(top)});
+                places.push_back({int(left), int(top)});
         }
         return places;
     }
 
     char at(int x, int y, char outside) const {
-        if (y < 0 || y >= static_cast<int>(rows.size())) return outside;
-        const std::string& row = rows[static_cast<size_t>(y)];
-        return x < 0 || x >= static_cast<int>(row.size()) ? outside : row[static_cast<size_t>(x)];
+        if (y < 0 || y >= int(rows.size())) return outside;
+        const std::string& row = rows[size_t(y)];
+        return x < 0 || x >= int(row.size()) ? outside : row[size_t(x)];
     }
 };
 
@@ -77,15 +77,15 @@ void add_map_row(const Line& line, SignMap& map) {
         if (screen.size() != kScreenColumns) throw mistake(line, "a screen is 16 signs wide");
         row += screen;
     }
-    map.width = std::max(map.width, static_cast<int>(row.size()));
+    map.width = std::max(map.width, int(row.size()));
     map.rows.push_back(row);
 }
 
 void change_map(const Line& line, SignMap& map) {
-    const ScreenPlace screen = map.screens().at(static_cast<size_t>(line.number_at(1)));
-    std::string& row = map.rows.at(static_cast<size_t>(screen.top + line.number_at(3)));
+    const ScreenPlace screen = map.screens().at(size_t(line.number_at(1)));
+    std::string& row = map.rows.at(size_t(screen.top + line.number_at(3)));
     const std::string& signs = line.word(4);
-    row.replace(static_cast<size_t>(screen.left + line.number_at(2)), signs.size(), signs);
+    row.replace(size_t(screen.left + line.number_at(2)), signs.size(), signs);
 }
 
 LaterPicture read_later_picture(const Line& line) {
@@ -112,7 +112,7 @@ const BlockChoice& fitting_block(const std::vector<BlockChoice>& choices, int op
 class Layout {
   public:
     Layout(const SignMap& map, Theme& theme) : map_(map), theme_(theme) {
-        blocks_.resize(static_cast<size_t>(map.width) * map.rows.size());
+        blocks_.resize(size_t(map.width) * map.rows.size());
     }
 
     void paint_scenery(const Scenery& scenery, const Picture& picture) {
@@ -122,13 +122,12 @@ class Layout {
             blocks.push_back(theme_.block_of(picture, i % width, i / width));
         const std::vector<ScreenPlace> screens = map_.screens();
         for (size_t screen = 0; screen < screens.size(); screen++) {
-            if (!scenery.screens.empty() && scenery.screens.count(static_cast<int>(screen)) == 0)
-                continue;
+            if (!scenery.screens.empty() && scenery.screens.count(int(screen)) == 0) continue;
             const int left = screens[screen].left + scenery.column;
             const int top = screens[screen].top + scenery.row;
             for (int i = 0; i < width * height; i++) {
                 const int x = left + i % width, y = top + i / width;
-                BlockWords block = blocks[static_cast<size_t>(i)];
+                BlockWords block = blocks[size_t(i)];
                 if (x < 0 || x >= map_.width || block == BlockWords{}) continue;
                 for (uint16_t& word : block) {
                     if (scenery.in_front && word != 0) word |= kInFront;
@@ -140,7 +139,7 @@ class Layout {
     }
 
     void paint_map() {
-        for (int y = 0; y < static_cast<int>(map_.rows.size()); y++) {
+        for (int y = 0; y < int(map_.rows.size()); y++) {
             for (int x = 0; x < map_.width; x++) {
                 const char sign = map_.at(x, y, kSkySign);
                 if (sign == kSkySign) continue;
@@ -168,8 +167,7 @@ class Layout {
     Screen screen(const ScreenPlace& place) {
         Screen screen;
         for (int i = 0; i < kScreenColumns * kScreenRows; i++) {
-            screen[static_cast<size_t>(i)] =
-                at(place.left + i % kScreenColumns, place.top + i / kScreenColumns);
+            screen[size_t(i)] = at(place.left + i % kScreenColumns, place.top + i / kScreenColumns);
         }
         return screen;
     }
@@ -182,7 +180,7 @@ class Layout {
                map_.at(x + 1, y, 0) == kWaterSign || map_.at(x, y + 1, 0) == kWaterSign;
     }
 
-    uint8_t& at(int x, int y) { return blocks_[static_cast<size_t>(y * map_.width + x)]; }
+    uint8_t& at(int x, int y) { return blocks_[size_t(y * map_.width + x)]; }
 
     const SignMap& map_;
     Theme& theme_;
@@ -200,9 +198,8 @@ Thing read_thing(const Line& line, const ThingKinds& kinds) {
 void read_line(const Line& line, const ThingKinds& kinds, Level& level) {
     const auto list = [&]() -> EnemyList& {
         const int screen = line.number_at(1);
-        if (screen < 0 || screen >= static_cast<int>(level.lists.size()))
-            throw mistake(line, "no such screen");
-        return level.lists[static_cast<size_t>(screen)];
+        if (screen < 0 || screen >= int(level.lists.size())) throw mistake(line, "no such screen");
+        return level.lists[size_t(screen)];
     };
     if (line.is("level"))
         level.number = line.number_at(1);
@@ -237,10 +234,10 @@ void read_line(const Line& line, const ThingKinds& kinds, Level& level) {
         constexpr uint8_t kThingInHeader = 0x84;
         const Thing end = read_thing(line, kinds);
         for (const int byte : {int{kThingInHeader}, end.kind, end.y, end.x, end.parameter})
-            list().headers.push_back(static_cast<uint8_t>(byte));
+            list().headers.push_back(uint8_t(byte));
     } else if (line.is("header")) {
         for (size_t i = 2; i < line.words.size(); i++)
-            list().headers.push_back(static_cast<uint8_t>(line.number_at(i, 16)));
+            list().headers.push_back(uint8_t(line.number_at(i, 16)));
     } else {
         throw mistake(line, "what is " + line.word(0) + "?");
     }
@@ -252,7 +249,7 @@ std::string name(const char* what, const Level& level) {
 
 void write_list(const EnemyList& list, Assembly& out) {
     out.bytes(list.headers);
-    out.byte(static_cast<int>(list.things.size()));
+    out.byte(int(list.things.size()));
     for (const Thing& thing : list.things) {
         for (const int byte : {thing.kind, thing.y, thing.x, thing.parameter}) out.byte(byte);
     }
@@ -274,8 +271,7 @@ std::vector<EnemyList> stored_lists(const Level& level) {
     }
     if (level.shape != Shape::Castle) return level.lists;
     for (size_t i = 0; i < level.lists.size(); i++) {
-        if (i % static_cast<size_t>(level.columns) + 1 < static_cast<size_t>(level.columns))
-            lists.push_back(level.lists[i]);
+        if (i % size_t(level.columns) + 1 < size_t(level.columns)) lists.push_back(level.lists[i]);
     }
     lists.emplace_back();
     return lists;
@@ -311,7 +307,7 @@ class ScreenTables {
     ScreenTables(const Level& level, Assembly& out) : level_(level), out_(out) {
         for (const Screen& screen : level.screens) {
             const auto known = std::find(rooms_.begin(), rooms_.end(), screen);
-            room_of_.push_back(static_cast<int>(known - rooms_.begin()));
+            room_of_.push_back(int(known - rooms_.begin()));
             if (known == rooms_.end()) rooms_.push_back(screen);
         }
     }
@@ -325,7 +321,7 @@ class ScreenTables {
         else
             grid();
         for (size_t i = 0; i < rooms_.size(); i++) {
-            out_.label(room(static_cast<int>(i)));
+            out_.label(room(int(i)));
             out_.bytes(packed_runs({rooms_[i].begin(), rooms_[i].end()}));
         }
     }
@@ -337,7 +333,7 @@ class ScreenTables {
     std::string part(const char* what, int number) const {
         return name(what, level_) + "_" + std::to_string(number);
     }
-    void screen_word(int screen) { out_.word(room(room_of_[static_cast<size_t>(screen)])); }
+    void screen_word(int screen) { out_.word(room(room_of_[size_t(screen)])); }
 
     void one_row() {
         out_.word(part("row_", 0));
@@ -411,7 +407,7 @@ void refuse_blocked_start(const Level& level, const Theme& theme) {
     const int ground = (level.start_y + kHeroHeight) / kCellSize;
     const auto kind = [&](int row) {
         const int cell = row * kScreenColumns + level.start_x / kCellSize;
-        return theme.kind_of((*opening)[static_cast<size_t>(cell)]);
+        return theme.kind_of((*opening)[size_t(cell)]);
     };
     if (kind(ground) < kSolidKind || kind(ground - 1) >= kHazardKind ||
         kind(ground - 2) >= kHazardKind)
@@ -465,12 +461,11 @@ Level read_level(const std::vector<Line>& lines, std::map<std::string, Theme>& t
         }
     }
     level.columns = map.width / kScreenColumns;
-    level.rows = static_cast<int>(map.rows.size()) / kScreenRows;
+    level.rows = int(map.rows.size()) / kScreenRows;
     const std::vector<ScreenPlace> screens = map.screens();
     level.lists.resize(screens.size());
     for (const Line& line : things) read_line(line, kinds, level);
-    if (level.shape != Shape::Shaft &&
-        screens.size() != static_cast<size_t>(level.columns * level.rows))
+    if (level.shape != Shape::Shaft && screens.size() != size_t(level.columns * level.rows))
         throw std::runtime_error(name("level ", level) + ": its rows of screens differ in length");
 
     const auto theme = themes.find(level.theme);
@@ -502,7 +497,7 @@ void write_later_pictures(const std::vector<Level>& levels,
                 if (word > 0) numbers.insert(word & kTileBits);
             }
             for (const int number : numbers) {
-                Tile tile = theme.tiles[static_cast<size_t>(number)];
+                Tile tile = theme.tiles[size_t(number)];
                 for (uint8_t& pixel : tile) {
                     const auto change = later.colors.find(pixel);
                     if (change != later.colors.end()) pixel = change->second;

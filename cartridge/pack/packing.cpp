@@ -60,7 +60,7 @@ class BitStream {
             bytes.push_back(0);
         }
         free_bits_--;
-        bytes[bits_at_] = static_cast<uint8_t>(bytes[bits_at_] | value << free_bits_);
+        bytes[bits_at_] = uint8_t(bytes[bits_at_] | value << free_bits_);
     }
 
     void number(size_t n) {  // 1 or more
@@ -96,15 +96,14 @@ std::vector<uint8_t> packed_runs(const std::vector<uint8_t>& bytes) {
     for (size_t at = 0; at < bytes.size();) {
         const size_t run = run_at(at);
         if (run >= kWorthARun) {
-            out.insert(out.end(), {static_cast<uint8_t>(run), bytes[at]});
+            out.insert(out.end(), {uint8_t(run), bytes[at]});
             at += run;
             continue;
         }
         size_t end = at;
         while (end < bytes.size() && end - at < kLongest && run_at(end) < kWorthARun) end++;
-        out.push_back(static_cast<uint8_t>(0x80 | (end - at)));
-        out.insert(out.end(), bytes.begin() + static_cast<long>(at),
-                   bytes.begin() + static_cast<long>(end));
+        out.push_back(uint8_t(0x80 | (end - at)));
+        out.insert(out.end(), bytes.begin() + long(at), bytes.begin() + long(end));
         at = end;
     }
     out.push_back(0);
@@ -132,9 +131,8 @@ std::vector<uint8_t> squeezed(const std::vector<uint8_t>& bytes) {
             out.bytes.push_back(bytes[at]);
         } else {
             out.number(step.length - 1);
-            if (step.distance >= 0x80)
-                out.bytes.push_back(static_cast<uint8_t>(0x80 | step.distance >> 8));
-            out.bytes.push_back(static_cast<uint8_t>(step.distance));
+            if (step.distance >= 0x80) out.bytes.push_back(uint8_t(0x80 | step.distance >> 8));
+            out.bytes.push_back(uint8_t(step.distance));
         }
         at += step.length;
     }
@@ -147,7 +145,7 @@ std::vector<uint8_t> squeezed(const std::vector<uint8_t>& bytes) {
 std::vector<uint8_t> plain(const std::vector<uint8_t>& bytes) {
     constexpr uint8_t kPlain = 0x80;
     constexpr size_t kPiece = 32;
-    std::vector<uint8_t> out{kPlain, static_cast<uint8_t>(bytes.size() / kPiece)};
+    std::vector<uint8_t> out{kPlain, uint8_t(bytes.size() / kPiece)};
     for (const uint8_t byte : bytes) out.push_back(byte);
     return out;
 }

@@ -25,8 +25,7 @@ Palettes write_palettes(const std::filesystem::path& path, const std::set<std::s
             if (line.words.size() != kHalf + 1)
                 throw mistake(line, "a palette half has 16 colours");
             for (size_t i = 0; i < kHalf; i++)
-                current[i + (line.is("sprites") ? kHalf : 0)] =
-                    static_cast<uint8_t>(line.number_at(i + 1, 16));
+                current[i + (line.is("sprites") ? kHalf : 0)] = uint8_t(line.number_at(i + 1, 16));
             palettes[name] = current;
         } else if (line.is("colors")) {
             out.place(line.word(1));

@@ -9,18 +9,17 @@ namespace pack {
 namespace {
 
 int whole_tiles(size_t pixels) {
-    return static_cast<int>((pixels + kTileSize - 1) / kTileSize) * kTileSize;
+    return int((pixels + kTileSize - 1) / kTileSize) * kTileSize;
 }
 
 Picture from_rows(const std::vector<Line>& rows) {
     size_t width = 0;
     for (const Line& row : rows) width = std::max(width, row.text.size());
     Picture picture{whole_tiles(width), whole_tiles(rows.size()), {}};
-    picture.pixels.resize(static_cast<size_t>(picture.width * picture.height));
+    picture.pixels.resize(size_t(picture.width * picture.height));
     for (size_t y = 0; y < rows.size(); y++) {
         for (size_t x = 0; x < rows[y].text.size(); x++) {
-            picture.at(static_cast<int>(x), static_cast<int>(y)) =
-                palette_place(rows[y], rows[y].text[x]);
+            picture.at(int(x), int(y)) = palette_place(rows[y], rows[y].text[x]);
         }
     }
     return picture;
@@ -30,8 +29,8 @@ Picture from_rows(const std::vector<Line>& rows) {
 
 uint8_t palette_place(const Line& line, char sign) {
     if (sign == '.') return 0;
-    if (sign >= '0' && sign <= '9') return static_cast<uint8_t>(sign - '0');
-    if (sign >= 'a' && sign <= 'f') return static_cast<uint8_t>(sign - 'a' + 10);
+    if (sign >= '0' && sign <= '9') return uint8_t(sign - '0');
+    if (sign >= 'a' && sign <= 'f') return uint8_t(sign - 'a' + 10);
     throw mistake(line, std::string("no palette place: ") + sign);
 }
 
@@ -41,7 +40,7 @@ Tile Picture::tile(int column, int row) const {
         for (int x = 0; x < kTileSize; x++) {
             const int from_x = column * kTileSize + x, from_y = row * kTileSize + y;
             if (from_x >= 0 && from_x < width && from_y >= 0 && from_y < height)
-                tile[static_cast<size_t>(y * kTileSize + x)] = at(from_x, from_y);
+                tile[size_t(y * kTileSize + x)] = at(from_x, from_y);
         }
     }
     return tile;
@@ -101,7 +100,7 @@ int find_flipped(const std::vector<Tile>& tiles, const Tile& tile) {
     const int flips[] = {0, kFlipX, kFlipY, kFlipX | kFlipY};
     for (size_t number = 0; number < tiles.size(); number++) {
         for (size_t i = 0; i < 4; i++) {
-            if (tiles[number] == looks[i]) return static_cast<int>(number) | flips[i];
+            if (tiles[number] == looks[i]) return int(number) | flips[i];
         }
     }
     return -1;
@@ -114,7 +113,7 @@ std::vector<uint8_t> planar(const Tile& tile, int planes) {
             int byte = 0;
             for (size_t x = 0; x < kTileSize; x++)
                 byte = byte << 1 | (tile[y * kTileSize + x] >> plane & 1);
-            bytes.push_back(static_cast<uint8_t>(byte));
+            bytes.push_back(uint8_t(byte));
         }
     }
     return bytes;

@@ -31,8 +31,8 @@ struct Picture {
     int height = 0;
     std::vector<uint8_t> pixels;
 
-    uint8_t& at(int x, int y) { return pixels[static_cast<size_t>(y * width + x)]; }
-    uint8_t at(int x, int y) const { return pixels[static_cast<size_t>(y * width + x)]; }
+    uint8_t& at(int x, int y) { return pixels[size_t(y * width + x)]; }
+    uint8_t at(int x, int y) const { return pixels[size_t(y * width + x)]; }
     int tile_columns() const { return width / kTileSize; }
     int tile_rows() const { return height / kTileSize; }
     Tile tile(int column, int row) const;  // sky beyond the edge

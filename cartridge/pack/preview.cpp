@@ -12,24 +12,24 @@ constexpr int kFlipX = 0x200, kFlipY = 0x400, kSpriteColors = 0x800, kTileBits =
 
 class Image {
   public:
-    Image(int width, int height) : width_(width), colors_(static_cast<size_t>(width * height)) {}
+    Image(int width, int height) : width_(width), colors_(size_t(width * height)) {}
 
     void tile(const Tile& tile, int word, const Palette& palette, int left, int top) {
         for (int y = 0; y < kTileSize; y++) {
             for (int x = 0; x < kTileSize; x++) {
                 const int from_x = word & kFlipX ? 7 - x : x, from_y = word & kFlipY ? 7 - y : y;
-                const size_t place = tile[static_cast<size_t>(from_y * kTileSize + from_x)] +
-                                     (word & kSpriteColors ? 16u : 0u);
-                colors_[static_cast<size_t>((top + y) * width_ + left + x)] = palette[place];
+                const size_t place =
+                    tile[size_t(from_y * kTileSize + from_x)] + (word & kSpriteColors ? 16u : 0u);
+                colors_[size_t((top + y) * width_ + left + x)] = palette[place];
             }
         }
     }
 
     void save(const std::filesystem::path& path) const {
         std::string text = "P6 " + std::to_string(width_) + " " +
-                           std::to_string(colors_.size() / static_cast<size_t>(width_)) + " 255\n";
+                           std::to_string(colors_.size() / size_t(width_)) + " 255\n";
         for (const uint8_t color : colors_) {
-            for (const int shift : {0, 2, 4}) text += static_cast<char>((color >> shift & 3) * 85);
+            for (const int shift : {0, 2, 4}) text += char((color >> shift & 3) * 85);
         }
         write_if_changed(path, text);
     }
@@ -48,16 +48,16 @@ void draw_levels(const std::vector<Level>& levels, const std::map<std::string, T
         const Theme& theme = themes.at(level.theme);
         // A shaft is drawn with its screens side by side, all others as they lie.
         const int columns = level.shape == Shape::Shaft ? 4 : level.columns;
-        const int rows = static_cast<int>(level.screens.size()) / columns;
+        const int rows = int(level.screens.size()) / columns;
         Image image(columns * kScreenColumns * kBlockPixels, rows * kScreenRows * kBlockPixels);
         for (size_t i = 0; i < level.screens.size(); i++) {
-            const int left = static_cast<int>(i) % columns * kScreenColumns,
-                      top = static_cast<int>(i) / columns * kScreenRows;
+            const int left = int(i) % columns * kScreenColumns,
+                      top = int(i) / columns * kScreenRows;
             for (int cell = 0; cell < kScreenColumns * kScreenRows; cell++) {
-                const BlockWords& words = theme.blocks[level.screens[i][static_cast<size_t>(cell)]];
+                const BlockWords& words = theme.blocks[level.screens[i][size_t(cell)]];
                 for (int quarter = 0; quarter < 4; quarter++) {
-                    const int word = words[static_cast<size_t>(quarter)];
-                    image.tile(theme.tiles[static_cast<size_t>(word & kTileBits)], word,
+                    const int word = words[size_t(quarter)];
+                    image.tile(theme.tiles[size_t(word & kTileBits)], word,
                                palettes.at(level.palette),
                                ((left + cell % kScreenColumns) * 2 + quarter % 2) * kTileSize,
                                ((top + cell / kScreenColumns) * 2 + quarter / 2) * kTileSize);
@@ -74,7 +74,7 @@ void draw_screens(const std::vector<StillScreen>& screens, const Palettes& palet
         Image image(kPictureWidth, kPictureHeight);
         for (size_t i = 0; i < screen.name_table.size(); i++) {
             const int word = screen.name_table[i];
-            const auto number = static_cast<size_t>(word & kTileBits);
+            const auto number = size_t(word & kTileBits);
             const std::vector<Tile>& tiles =
                 number < kFirstSpriteTile ? screen.pool->tiles : screen.pool->more_tiles;
             const size_t index = number % kFirstSpriteTile;
@@ -84,8 +84,8 @@ void draw_screens(const std::vector<StillScreen>& screens, const Palettes& palet
                 const size_t offset = number - fixed.first_tile;
                 if (offset < fixed.tiles.size()) tile = fixed.tiles[offset];
             }
-            image.tile(tile, word, palettes.at(screen.palette),
-                       static_cast<int>(i % 32) * kTileSize, static_cast<int>(i / 32) * kTileSize);
+            image.tile(tile, word, palettes.at(screen.palette), int(i % 32) * kTileSize,
+                       int(i / 32) * kTileSize);
         }
         image.save(folder / (screen.name + ".ppm"));
     }

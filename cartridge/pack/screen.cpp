@@ -44,12 +44,11 @@ class Canvas {
             for (size_t i = 3; i < line.words.size(); i++, column++) {
                 for (const char letter : line.words[i]) {
                     if (column >= kColumns) throw mistake(line, "the text is too long");
-                    letters_.at(static_cast<size_t>(line.number_at(2) * kColumns + column++)) =
-                        letter;
+                    letters_.at(size_t(line.number_at(2) * kColumns + column++)) = letter;
                 }
             }
         } else if (line.is("tiles")) {
-            Load fixed{static_cast<size_t>(line.number_at(1, 16)), {}};
+            Load fixed{size_t(line.number_at(1, 16)), {}};
             for (size_t i = 2; i < line.words.size(); i++) {
                 const Picture& picture = find_picture(pictures_, line.words[i]);
                 for (int tile = 0; tile < picture.tile_columns() * picture.tile_rows(); tile++)
@@ -60,7 +59,7 @@ class Canvas {
             screen_.fixed_tiles.push_back(fixed);
         } else if (line.is("own-tiles")) {
             std::vector<Tile>& tiles = screen_.pool->tiles;
-            tiles.resize(static_cast<size_t>(line.number_at(1, 16)));
+            tiles.resize(size_t(line.number_at(1, 16)));
             const Picture& picture = find_picture(pictures_, line.word(2));
             for (int tile = 0; tile < picture.tile_columns() * picture.tile_rows(); tile++)
                 tiles.push_back(
@@ -74,7 +73,7 @@ class Canvas {
                 fixed_cells_[cell + i / 2 * kColumns + i % 2] =
                     (line.number_at(3, 16) + i) | kSpriteColors;
         } else if (line.is("free-tiles")) {
-            screen_.pool->most_tiles = static_cast<size_t>(line.number_at(1, 16));
+            screen_.pool->most_tiles = size_t(line.number_at(1, 16));
             screen_.pool->may_use_sprite_tiles = true;
         } else if (line.is("plain")) {
             screen_.plain = true;
@@ -93,7 +92,7 @@ class Canvas {
         screen_.pool->plain |= screen_.plain;
         for (int row = 0; row < kRows; row++) {
             for (int column = 0; column < kColumns; column++) {
-                const char letter = letters_[static_cast<size_t>(row * kColumns + column)];
+                const char letter = letters_[size_t(row * kColumns + column)];
                 const auto fixed = fixed_cells_.find(row * kColumns + column);
                 int word = 0;
                 if (fixed != fixed_cells_.end())
@@ -102,14 +101,14 @@ class Canvas {
                     word = (letter + kFontTile - ' ') & 0xFF;
                 else
                     word = tile_word(column, row);
-                screen_.name_table.push_back(static_cast<uint16_t>(word));
+                screen_.name_table.push_back(uint16_t(word));
             }
         }
         return std::move(screen_);
     }
 
   private:
-    uint8_t& place(int x, int y) { return places_[static_cast<size_t>(y * kPictureWidth + x)]; }
+    uint8_t& place(int x, int y) { return places_[size_t(y * kPictureWidth + x)]; }
 
     void put(const Picture& picture, int left, int top, bool sprites) {
         for (int y = 0; y < picture.height; y++) {
@@ -118,8 +117,7 @@ class Canvas {
                 if (picture.at(x, y) == 0 || at_x < 0 || at_x >= kPictureWidth || at_y < 0 ||
                     at_y >= kPictureHeight)
                     continue;
-                place(at_x, at_y) =
-                    static_cast<uint8_t>(picture.at(x, y) + (sprites ? kHalfPalette : 0));
+                place(at_x, at_y) = uint8_t(picture.at(x, y) + (sprites ? kHalfPalette : 0));
             }
         }
     }
@@ -128,16 +126,15 @@ class Canvas {
     // half's colours may stay when this half has the same.
     std::optional<Tile> in_half(int column, int row, size_t half) {
         Tile tile;
-        const auto begin = palette_.begin() + static_cast<long>(half * kHalfPalette);
+        const auto begin = palette_.begin() + long(half * kHalfPalette);
         for (int i = 0; i < kTileSize * kTileSize; i++) {
             const size_t drawn =
                 place(column * kTileSize + i % kTileSize, row * kTileSize + i / kTileSize);
             size_t found = drawn % kHalfPalette;
             if (drawn / kHalfPalette != half)
-                found = static_cast<size_t>(
-                    std::find(begin, begin + kHalfPalette, palette_[drawn]) - begin);
+                found = size_t(std::find(begin, begin + kHalfPalette, palette_[drawn]) - begin);
             if (found == kHalfPalette) return std::nullopt;
-            tile[static_cast<size_t>(i)] = static_cast<uint8_t>(found);
+            tile[size_t(i)] = uint8_t(found);
         }
         return tile;
     }
@@ -157,7 +154,7 @@ class Canvas {
             if (number >= 0) return number + first;
             if (tiles.size() >= most) return -1;
             tiles.push_back(*tile);
-            return static_cast<int>(tiles.size()) - 1 + first;
+            return int(tiles.size()) - 1 + first;
         };
         TilePool& pool = *screen_.pool;
         int number = word(pool.tiles, 0, pool.most_tiles);
@@ -179,8 +176,8 @@ class Canvas {
 void write_name_table(const StillScreen& screen, Assembly& out) {
     std::vector<uint8_t> low, high, both;
     for (const uint16_t word : screen.name_table) {
-        both.push_back(low.emplace_back(static_cast<uint8_t>(word)));
-        both.push_back(high.emplace_back(static_cast<uint8_t>(word >> 8)));
+        both.push_back(low.emplace_back(uint8_t(word)));
+        both.push_back(high.emplace_back(uint8_t(word >> 8)));
     }
     out.in_any_bank(screen.name + "_name_table");
     if (screen.plain) return out.bytes(plain(both));
@@ -211,7 +208,7 @@ void write_cut(const Line& line, const std::vector<StillScreen>& screens, Assemb
     out.place(line.word(1));
     for (int row = top; row < top + line.number_at(6); row++) {
         for (int column = left; column < left + line.number_at(5); column++)
-            out.word(screen->name_table.at(static_cast<size_t>(row * kColumns + column)));
+            out.word(screen->name_table.at(size_t(row * kColumns + column)));
     }
 }
 

@@ -111,7 +111,7 @@ class Track {
             play(kSilence, length, kSilence);
             return;
         }
-        const int value = octave_ * 12 + static_cast<int>(half_tone) + sharp - kLowest;
+        const int value = octave_ * 12 + int(half_tone) + sharp - kLowest;
         if (value < 0 || value >= kSilence) throw mistake(line, "too low or too high: " + word);
         play(value, length, kHold);
     }
@@ -187,7 +187,7 @@ void write_songs(const std::filesystem::path& folder, Assembly& out) {
             if (line.is("song")) {
                 const int number = line.number_at(1, 16);
                 if (number >= kSongs) throw mistake(line, "song numbers end at 3F");
-                song = &songs[static_cast<size_t>(number)];
+                song = &songs[size_t(number)];
                 if (!song->tracks.empty())
                     throw mistake(line, "there are two songs of this number");
             } else if (song == nullptr) {
@@ -204,7 +204,7 @@ void write_songs(const std::filesystem::path& folder, Assembly& out) {
             }
         }
     }
-    for (size_t i = 0; i < songs.size(); i++) write_song(static_cast<int>(i), songs[i], out);
+    for (size_t i = 0; i < songs.size(); i++) write_song(int(i), songs[i], out);
 }
 
 }  // namespace pack

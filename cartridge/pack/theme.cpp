@@ -92,23 +92,23 @@ int Theme::tile_word(const Tile& tile) {
     const auto free = std::find(tile_taken_.begin(), tile_taken_.end(), false);
     if (free == tile_taken_.end())
         throw std::runtime_error(name + " needs more tiles than there are");
-    const auto number = static_cast<size_t>(free - tile_taken_.begin());
+    const auto number = size_t(free - tile_taken_.begin());
     tiles.resize(std::max(tiles.size(), number + 1));
     tiles[number] = tile;
     tile_taken_[number] = true;
-    return static_cast<int>(number);
+    return int(number);
 }
 
 uint8_t Theme::number_of(const BlockWords& words) {
     for (size_t number = 0; number < kBlocks; number++) {
-        if (used[number] && blocks[number] == words) return static_cast<uint8_t>(number);
+        if (used[number] && blocks[number] == words) return uint8_t(number);
     }
     // The last number stays free: the game finds the empty block through it.
     for (size_t number = kFirstFreeNumber; number < kBlocks - 1; number++) {
         if (used[number]) continue;
         blocks[number] = words;
         used[number] = true;
-        return static_cast<uint8_t>(number);
+        return uint8_t(number);
     }
     throw std::runtime_error(name + " needs more blocks than there are");
 }
@@ -117,7 +117,7 @@ BlockWords Theme::block_of(const Picture& picture, int column, int row) {
     BlockWords words;
     for (int i = 0; i < 4; i++) {
         const Tile tile = picture.tile(column * 2 + i % 2, row * 2 + i / 2);
-        words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile_word(tile));
+        words[size_t(i)] = uint16_t(tile_word(tile));
     }
     return words;
 }
@@ -127,7 +127,7 @@ int Theme::kind_of(uint8_t block) const {
 }
 
 Tile Theme::shown_tile(int word) const {
-    Tile tile = tiles[static_cast<size_t>(word & kTileBits)];
+    Tile tile = tiles[size_t(word & kTileBits)];
     if (word & kFlipX) tile = mirrored(tile);
     if (word & kFlipY) tile = upside_down(tile);
     return tile;
@@ -140,8 +140,7 @@ BlockWords Theme::composed(BlockWords front, const BlockWords& behind) {
         for (size_t pixel = 0; pixel < both.size(); pixel++) {
             if (both[pixel] == 0) both[pixel] = behind_tile[pixel];
         }
-        if (both != front_tile)
-            front[i] = static_cast<uint16_t>(tile_word(both) | (front[i] & ~kLookBits));
+        if (both != front_tile) front[i] = uint16_t(tile_word(both) | (front[i] & ~kLookBits));
     }
     return front;
 }
@@ -163,7 +162,7 @@ bool Theme::has_known_number(uint8_t block) const {
 
 void Theme::keep(const std::set<uint8_t>& shown_blocks) {
     for (size_t number = 0; number < kBlocks; number++) {
-        const auto block = static_cast<uint8_t>(number);
+        const auto block = uint8_t(number);
         if (has_known_number(block) || shown_blocks.count(block) != 0) continue;
         used[number] = false;
         blocks[number] = {};
@@ -172,7 +171,7 @@ void Theme::keep(const std::set<uint8_t>& shown_blocks) {
     std::vector<Tile> kept(kBackgroundTiles);
     for (size_t tile = 0; tile < kBackgroundTiles; tile++) {
         if (!tile_is_fixed_[tile]) continue;
-        new_number[tile] = static_cast<int>(tile);
+        new_number[tile] = int(tile);
         if (tile < tiles.size()) kept[tile] = tiles[tile];
     }
     size_t next = 0;
@@ -188,9 +187,9 @@ void Theme::keep(const std::set<uint8_t>& shown_blocks) {
                     continue;
                 }
                 kept[next] = tiles[tile];
-                new_number[tile] = static_cast<int>(next++);
+                new_number[tile] = int(next++);
             }
-            word = static_cast<uint16_t>((word & ~kTileBits) | new_number[tile]);
+            word = uint16_t((word & ~kTileBits) | new_number[tile]);
         }
     }
     if (too_many > 0)
@@ -202,12 +201,11 @@ void Theme::keep(const std::set<uint8_t>& shown_blocks) {
 // Tiles with fixed numbers go first, so that the others can flow around them.
 void Theme::take_fixed_numbers(const Line& line, const Pictures& pictures) {
     if (line.is("tiles"))
-        add_tiles(find_picture(pictures, line.word(2)), static_cast<size_t>(line.number_at(1, 16)));
+        add_tiles(find_picture(pictures, line.word(2)), size_t(line.number_at(1, 16)));
     if (!line.is("block")) return;
     const int own_tiles = read_options(line).own_tiles_from;
-    if (own_tiles >= 0)
-        add_tiles(find_picture(pictures, line.word(3)), static_cast<size_t>(own_tiles));
-    if (line.word(1) != "--") used[static_cast<size_t>(line.number_at(1, 16))] = true;
+    if (own_tiles >= 0) add_tiles(find_picture(pictures, line.word(3)), size_t(own_tiles));
+    if (line.word(1) != "--") used[size_t(line.number_at(1, 16))] = true;
 }
 
 void Theme::share_tiles(const Line& line, const Pictures& pictures) {
@@ -217,7 +215,7 @@ void Theme::share_tiles(const Line& line, const Pictures& pictures) {
             tile_word(picture.tile(tile % picture.tile_columns(), tile / picture.tile_columns()));
     }
     const auto free = std::find(tile_taken_.begin(), tile_taken_.end(), false);
-    shared_ends.push_back(static_cast<size_t>(free - tile_taken_.begin()));
+    shared_ends.push_back(size_t(free - tile_taken_.begin()));
 }
 
 void Theme::read_block(const Line& line, const Pictures& pictures) {
@@ -230,11 +228,10 @@ void Theme::read_block(const Line& line, const Pictures& pictures) {
         else if (line.word(3) != "-")
             tile = tile_word(find_picture(pictures, line.word(3)).tile(i % 2, i / 2));
         const int kind_bits = i < 2 ? options.upper_bits : options.lower_bits;
-        words[static_cast<size_t>(i)] = static_cast<uint16_t>(tile | kind_bits);
+        words[size_t(i)] = uint16_t(tile | kind_bits);
     }
     const bool any_number = line.word(1) == "--";
-    const uint8_t number =
-        any_number ? number_of(words) : static_cast<uint8_t>(line.number_at(1, 16));
+    const uint8_t number = any_number ? number_of(words) : uint8_t(line.number_at(1, 16));
     blocks[number] = words;
     const bool is_known = !any_number && (number < kFirstOwnNumber || number >= kFirstFreeNumber);
     signs[line.word(2)[0]].push_back({number, options.open_sides, is_known});
@@ -294,7 +291,7 @@ void write_tiles(const Theme& theme, Assembly& out) {
     std::vector<Load> loads;
     const auto add = [&](size_t first, size_t end) {
         const auto at = [&](size_t tile) {
-            return theme.tiles.begin() + static_cast<long>(std::min(tile, theme.tiles.size()));
+            return theme.tiles.begin() + long(std::min(tile, theme.tiles.size()));
         };
         loads.push_back({first, {at(first), at(end)}});
     };
@@ -309,8 +306,7 @@ void write_tiles(const Theme& theme, Assembly& out) {
 // How many words at the end of `left` are the first ones of `right`.
 size_t overlap(const BlockWords& left, const BlockWords& right) {
     for (size_t count = left.size() - 1; count > 0; count--)
-        if (std::equal(right.begin(), right.begin() + static_cast<long>(count),
-                       left.end() - static_cast<long>(count)))
+        if (std::equal(right.begin(), right.begin() + long(count), left.end() - long(count)))
             return count;
     return 0;
 }
@@ -331,7 +327,7 @@ void write_block_words(const std::string& table, const std::vector<BlockWords>& 
         const size_t shared = words.empty() ? 0 : overlap(last, blocks[*next]);
         last = blocks[*next];
         label_at[words.size() - shared] = table + "_" + std::to_string(*next);
-        words.insert(words.end(), last.begin() + static_cast<long>(shared), last.end());
+        words.insert(words.end(), last.begin() + long(shared), last.end());
         waiting.erase(next);
     }
     for (size_t i = 0; i < words.size(); i++) {

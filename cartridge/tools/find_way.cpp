@@ -25,7 +25,8 @@ int main(int argc, char** argv) {
     }
     const Way way = find_way(image, level, argc > 3 ? std::atoi(argv[3]) : kMostPlaces);
     std::printf("level %d: %s frame %llu at x %d, y %d; %d places\n%s\n", level,
-                way.found ? "ends in" : "NO WAY; nearest in", (unsigned long long)way.frame, way.x,
-                way.y, way.places, way.script.c_str());
+                way.found ? "ends in" : "NO WAY; nearest in",
+                static_cast<unsigned long long>(way.frame), way.x, way.y, way.places,
+                way.script.c_str());
     return way.found ? 0 : 1;
 }

@@ -117,7 +117,7 @@ void add_sounds(const char* header, const std::string& folder) {
         unsigned number;
         if (std::sscanf(line.c_str(), "inline constexpr uint8_t %63s = %x", name, &number) != 2)
             continue;
-        assembler << ".set sfx_" << name << ", " << hex(static_cast<int>(number)) << "\n";
+        assembler << ".set sfx_" << name << ", " << hex(int(number)) << "\n";
     }
 }
 

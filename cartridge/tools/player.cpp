@@ -89,13 +89,15 @@ int main(int argc, char** argv) {
         for (Watch& watch : watches) {
             const int now = machine.ram[watch.address & 0x1FFF];
             if (now == watch.last) continue;
-            std::printf("frame %llu: %04X = %02X\n", (unsigned long long)machine.frames,
-                        unsigned(watch.address), unsigned(now));
+            std::printf("frame %llu: %04X = %02X\n",
+                        static_cast<unsigned long long>(machine.frames), unsigned(watch.address),
+                        unsigned(now));
             watch.last = now;
         }
         if (frames.contains(machine.frames)) {
             char name[32];
-            std::snprintf(name, sizeof name, "/%05llu.ppm", (unsigned long long)machine.frames);
+            std::snprintf(name, sizeof name, "/%05llu.ppm",
+                          static_cast<unsigned long long>(machine.frames));
             write_picture(machine, argv[4] + std::string(name));
         }
     }

@@ -15,32 +15,32 @@ inline uint8_t read_u8(std::span<const uint8_t> bytes, size_t at) {
 
 inline uint16_t read_u16(std::span<const uint8_t> bytes, size_t at) {
     if (at > bytes.size() || bytes.size() - at < 2) return 0;
-    return static_cast<uint16_t>(bytes[at] | bytes[at + 1] << 8);
+    return uint16_t(bytes[at] | bytes[at + 1] << 8);
 }
 
 inline uint32_t read_u32(std::span<const uint8_t> bytes, size_t at) {
     if (at > bytes.size() || bytes.size() - at < 4) return 0;
-    return read_u16(bytes, at) | static_cast<uint32_t>(read_u16(bytes, at + 2)) << 16;
+    return read_u16(bytes, at) | uint32_t(read_u16(bytes, at + 2)) << 16;
 }
 
 inline uint64_t read_u64(std::span<const uint8_t> bytes, size_t at) {
     if (at > bytes.size() || bytes.size() - at < 8) return 0;
-    return read_u32(bytes, at) | static_cast<uint64_t>(read_u32(bytes, at + 4)) << 32;
+    return read_u32(bytes, at) | uint64_t(read_u32(bytes, at + 4)) << 32;
 }
 
 inline void append_u16(std::vector<uint8_t>& out, uint16_t value) {
-    out.push_back(static_cast<uint8_t>(value));
-    out.push_back(static_cast<uint8_t>(value >> 8));
+    out.push_back(uint8_t(value));
+    out.push_back(uint8_t(value >> 8));
 }
 
 inline void append_u32(std::vector<uint8_t>& out, uint32_t value) {
-    append_u16(out, static_cast<uint16_t>(value));
-    append_u16(out, static_cast<uint16_t>(value >> 16));
+    append_u16(out, uint16_t(value));
+    append_u16(out, uint16_t(value >> 16));
 }
 
 inline void append_u64(std::vector<uint8_t>& out, uint64_t value) {
-    append_u32(out, static_cast<uint32_t>(value));
-    append_u32(out, static_cast<uint32_t>(value >> 32));
+    append_u32(out, uint32_t(value));
+    append_u32(out, uint32_t(value >> 32));
 }
 
 // Reads a file's fields one after the other. After a read past the end `ok` stays false and every

@@ -6,7 +6,7 @@
 
 #include "base/grid.h"
 
-enum class Touching { kBySides, kBySidesOrCorners };
+enum class Touching { BySides, BySidesOrCorners };
 
 // The one flood fill: breadth first from `start`; left, right, up, down, then the corners. The
 // level makers draw from its result, so that order is behaviour.
@@ -18,7 +18,7 @@ template <class Take>
 void flood(GridPoint start, Touching touching, std::vector<GridPoint>& region, Take take) {
     static constexpr GridPoint kSteps[] = {{-1, 0},  {1, 0},  {0, -1}, {0, 1},
                                            {-1, -1}, {1, -1}, {-1, 1}, {1, 1}};
-    const std::span steps(kSteps, touching == Touching::kBySides ? 4 : 8);
+    const std::span steps(kSteps, touching == Touching::BySides ? 4 : 8);
     region.clear();
     if (take(start)) region.push_back(start);
     for (size_t i = 0; i < region.size(); i++) {
@@ -46,7 +46,7 @@ struct GridRegions {
     int largest() const {
         const auto smaller = [](const Region& a, const Region& b) { return a.size < b.size; };
         if (list.empty()) return kNone;
-        return static_cast<int>(std::max_element(list.begin(), list.end(), smaller) - list.begin());
+        return int(std::max_element(list.begin(), list.end(), smaller) - list.begin());
     }
 };
 
@@ -58,7 +58,7 @@ GridRegions label_regions(const Grid<T>& grid, Touching touching) {
     for (GridPoint start : grid.box()) {
         const T value = grid[start];
         if (value == 0 || regions.labels[start] != GridRegions::kNone) continue;
-        const int label = static_cast<int>(regions.list.size());
+        const int label = int(regions.list.size());
         GridRegions::Region& region = regions.list.emplace_back();
         flood(start, touching, cells, [&](GridPoint p) {
             if (grid.value_or(p) != value || regions.labels[p] == label) return false;

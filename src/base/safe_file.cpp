@@ -54,7 +54,7 @@ FILE* open_write_temp(const std::string& path) {
 bool commit_write_temp(FILE* file, const std::string& path, ToDisk to_disk) {
     const std::string temporary = path + ".tmp";
     const bool written = std::fflush(file) == 0 && std::ferror(file) == 0 &&
-                         (to_disk != ToDisk::kForced || force_to_disk(fileno(file)));
+                         (to_disk != ToDisk::Forced || force_to_disk(fileno(file)));
     const int lock = fcntl(fileno(file), F_DUPFD_CLOEXEC, 0);  // outlasts the closing
     const bool closed = std::fclose(file) == 0;
     const bool moved = written && closed && std::rename(temporary.c_str(), path.c_str()) == 0;

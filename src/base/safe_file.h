@@ -20,11 +20,11 @@ FILE* open_write_temp(const std::string& path);
 
 // kForced also waits until the bytes are on the disk itself, so that a power cut can't leave an
 // empty file in the old one's place. That may take long: not for the thread that shows the game.
-enum class ToDisk { kInTime, kForced };
+enum class ToDisk { InTime, Forced };
 
 // Closes the file and moves it over `path`. True only when every byte reached the disk's file and
 // the move worked.
-bool commit_write_temp(FILE* file, const std::string& path, ToDisk to_disk = ToDisk::kInTime);
+bool commit_write_temp(FILE* file, const std::string& path, ToDisk to_disk = ToDisk::InTime);
 
 // All three steps, for what is in memory already.
 bool write_file(const std::string& path, std::span<const uint8_t> bytes);

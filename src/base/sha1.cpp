@@ -48,11 +48,11 @@ Sha1Digest sha1(std::span<const uint8_t> bytes) {
     tail[rest] = 0x80;
     const size_t tail_size = rest + 1 + 8 <= kBlockSize ? kBlockSize : 2 * kBlockSize;
     const uint64_t bits = uint64_t{bytes.size()} * 8;
-    for (int i = 0; i < 8; i++) tail[tail_size - 1 - i] = static_cast<uint8_t>(bits >> (8 * i));
+    for (int i = 0; i < 8; i++) tail[tail_size - 1 - i] = uint8_t(bits >> (8 * i));
     for (size_t at = 0; at < tail_size; at += kBlockSize) add_block(state, tail.data() + at);
 
     Sha1Digest digest;
-    for (int i = 0; i < 20; i++) digest[i] = static_cast<uint8_t>(state[i / 4] >> (24 - i % 4 * 8));
+    for (int i = 0; i < 20; i++) digest[i] = uint8_t(state[i / 4] >> (24 - i % 4 * 8));
     return digest;
 }
 

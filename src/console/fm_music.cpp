@@ -161,7 +161,7 @@ DriverChannel read_channel(const sms::Machine& machine, int index) {
 
 // The PSG's steps are 2 dB, those of the FM chip 3 dB.
 int fm_attenuation(const DriverChannel& channel) {
-    return static_cast<int>(std::lround(channel.attenuation * 2 / 3.0));
+    return int(std::lround(channel.attenuation * 2 / 3.0));
 }
 
 // Block and F-number of a note, as the chip wants them.
@@ -171,7 +171,7 @@ uint16_t fm_pitch(int period, const VoiceChoice& choice) {
     number = std::ldexp(number, choice.octave);
     int block = 0;
     for (; number >= 511.5 && block < 7; block++) number /= 2;
-    return static_cast<uint16_t>(block << 9 | std::min(std::lround(number), 511L));
+    return uint16_t(block << 9 | std::min(std::lround(number), 511L));
 }
 
 uint8_t high_bits(uint16_t pitch) {
@@ -189,9 +189,9 @@ uint8_t psg_mask_for(const std::array<DriverChannel, kChannels>& channels) {
         return channel < 0 || channel > 3 ? 0x0F : 0x0F & ~(1 << channel);
     };
     if (solo().fm) return 0x0F;
-    if (solo().psg) return static_cast<uint8_t>(all_but(*solo().psg));
+    if (solo().psg) return uint8_t(all_but(*solo().psg));
     const int mask = music & ~effects;
-    return static_cast<uint8_t>(solo().effects ? mask | all_but(*solo().effects) : mask);
+    return uint8_t(solo().effects ? mask | all_but(*solo().effects) : mask);
 }
 
 bool may_play(const DriverChannel& channel) {
@@ -204,9 +204,9 @@ int16_t soft_clip(int value) {
     constexpr int kKnee = 26'000;
     constexpr int kRoom = 32'767 - kKnee;
     const int over = std::abs(value) - kKnee;
-    if (over <= 0) return static_cast<int16_t>(value);
-    const int bent = kKnee + static_cast<int>(std::tanh(over / static_cast<double>(kRoom)) * kRoom);
-    return static_cast<int16_t>(value < 0 ? -bent : bent);
+    if (over <= 0) return int16_t(value);
+    const int bent = kKnee + int(std::tanh(over / double(kRoom)) * kRoom);
+    return int16_t(value < 0 ? -bent : bent);
 }
 
 }  // namespace
@@ -262,7 +262,7 @@ void Music::line(const sms::Machine& machine, std::vector<int16_t>& samples, siz
 
     for (size_t i = first; i + 1 < samples.size(); i += 2) {
         lp += (8 * OPLL_calc(opll) - lp) * 0.65F;
-        const int value = static_cast<int>(lp);
+        const int value = int(lp);
         samples[i] = soft_clip(samples[i] + value);
         samples[i + 1] = soft_clip(samples[i + 1] + value);
     }
@@ -297,7 +297,7 @@ namespace {
 
 // Puts the volume byte of a voice together.
 uint8_t instrument_byte(int instrument, int volume) {
-    return static_cast<uint8_t>(instrument << 4 | volume);
+    return uint8_t(instrument << 4 | volume);
 }
 
 // Returns the rhythm bits of the drums that it struck.
@@ -306,10 +306,10 @@ uint8_t play_drum(Music& music, const DriverChannel& channel) {
     uint8_t struck = 0;
     if (channel.envelope == 1) {
         struck = kHiHat;
-        music.hh_vol = static_cast<uint8_t>(attenuation + 4);
+        music.hh_vol = uint8_t(attenuation + 4);
     } else {
         struck = kBassAndSnare;
-        music.sd_vol = static_cast<uint8_t>(attenuation);
+        music.sd_vol = uint8_t(attenuation);
         music.write(kBassVolume, music.sd_vol);
     }
     music.write(kHiHatAndSnareVolume, instrument_byte(music.hh_vol, music.sd_vol));
@@ -336,9 +336,8 @@ void play_note(Music& music, int index, const DriverChannel& channel, const Voic
     Music::Voice& voice = music.voices[index];
     const int period = channel.bent_period ? channel.bent_period : channel.period;
     const uint16_t pitch = fm_pitch(period, choice);
-    const auto instrument = static_cast<uint8_t>(choice.instrument);
-    const auto volume =
-        static_cast<uint8_t>(std::clamp(fm_attenuation(channel) + choice.volume, 0, kFmSilence));
+    const auto instrument = uint8_t(choice.instrument);
+    const auto volume = uint8_t(std::clamp(fm_attenuation(channel) + choice.volume, 0, kFmSilence));
 
     const auto write_volume = [&] {
         music.write(kInstrument + index, instrument_byte(instrument, volume));
@@ -364,8 +363,8 @@ void play_note(Music& music, int index, const DriverChannel& channel, const Voic
     if (music.trace) {
         std::fprintf(stderr, "fm %llu: ch %d note %.1f Hz att %d inst %d vol %d\n",
                      static_cast<unsigned long long>(music.frame), index,
-                     static_cast<double>(sms::kCpuClock) / (period * 32), channel.attenuation,
-                     instrument, volume);
+                     double(sms::kCpuClock) / (period * 32), channel.attenuation, instrument,
+                     volume);
     }
 }
 

@@ -28,7 +28,7 @@ void bus_write(uint16_t address, uint8_t value) {
     machine.ram[address & kRamMask] = value;
     if (address == 0xFFFC) machine.mapper_ctl = value;
     if (address >= 0xFFFD) {
-        machine.bank[address - 0xFFFD] = static_cast<uint8_t>(value % bank_count(machine));
+        machine.bank[address - 0xFFFD] = uint8_t(value % bank_count(machine));
         machine.map();
     }
 }
@@ -45,7 +45,7 @@ enum Port : uint8_t {
     kPadsB = 0xC1,
 };
 Port decode(uint16_t port) {
-    return static_cast<Port>(port & 0xC1);
+    return Port(port & 0xC1);
 }
 
 // Player 2's left, right and buttons, then the two lines that a program can drive itself, by which
@@ -54,18 +54,17 @@ uint8_t read_pads_b(const Machine& machine) {
     int value = 0x30 | (~machine.pad2 >> 2 & 0x0F);
     if (machine.io_ctl & 0x22) value |= 0x40;
     if (machine.io_ctl & 0x88) value |= 0x80;
-    return static_cast<uint8_t>(value);
+    return uint8_t(value);
 }
 
 uint8_t port_in(uint16_t port) {
     Machine& machine = *g_machine;
     switch (decode(port)) {
         case kVCounterOrPsg: return machine.vdp.vcounter();
-        case kHCounterOrPsg:
-            return machine.vdp.hcounter(static_cast<int>(machine.cpu.cycles % kCyclesPerLine));
+        case kHCounterOrPsg: return machine.vdp.hcounter(int(machine.cpu.cycles % kCyclesPerLine));
         case kVdpData: return machine.vdp.read_data();
         case kVdpControl: return machine.vdp.read_control();
-        case kPadsA: return static_cast<uint8_t>(~(machine.pad2 << 6 | (machine.pad1 & 0x3F)));
+        case kPadsA: return uint8_t(~(machine.pad2 << 6 | (machine.pad1 & 0x3F)));
         case kPadsB: return read_pads_b(machine);
         default: return 0xFF;
     }
@@ -147,7 +146,7 @@ void Machine::map() {
 void Machine::reset() {
     g_machine = this;
     ram.fill(0);
-    bank = {0, 1, static_cast<uint8_t>(2 % bank_count(*this))};
+    bank = {0, 1, uint8_t(2 % bank_count(*this))};
     mapper_ctl = 0;
     mem_ctl = 0;
     pause_prev = 0;

@@ -73,8 +73,8 @@ void trim(std::vector<int16_t>& clip) {
     const size_t fade = std::min(clip.size() / 2, kFadePairs);
     int16_t* const first = clip.data() + clip.size() - fade * 2;
     for (size_t i = 0; i < fade * 2; i++) {
-        const float volume = 1 - static_cast<float>(i / 2 + 1) / static_cast<float>(fade);
-        first[i] = static_cast<int16_t>(static_cast<float>(first[i]) * volume);
+        const float volume = 1 - float(i / 2 + 1) / float(fade);
+        first[i] = int16_t(float(first[i]) * volume);
     }
 }
 
@@ -99,7 +99,7 @@ void make(const sms::Machine& source) {
 
 const std::vector<int16_t>& clip(Id id) {
     static const std::vector<int16_t> none;
-    const auto index = static_cast<size_t>(id);
+    const auto index = size_t(id);
     return index < g_clips.size() ? g_clips[index] : none;
 }
 

@@ -8,7 +8,7 @@ namespace sms {
 namespace {
 
 constexpr int kCyclesPerTick = 16;
-constexpr double kTicksPerSecond = static_cast<double>(kCpuClock) / kCyclesPerTick;
+constexpr double kTicksPerSecond = double(kCpuClock) / kCyclesPerTick;
 constexpr int kNoise = 3;  // channel
 
 constexpr int kVolumeBit = 1;               // of `latched`
@@ -21,7 +21,7 @@ const std::array<float, 16>& amplitudes() {
     static const std::array<float, 16> table = [] {
         std::array<float, 16> made{};  // the last step is silence
         for (int step = 0; step < 15; step++) {
-            made[step] = static_cast<float>(8000 * std::pow(10.0, -step / 10.0));
+            made[step] = float(8000 * std::pow(10.0, -step / 10.0));
         }
         return made;
     }();
@@ -65,7 +65,7 @@ bool flip_noise(Psg& psg) {
     psg.output[kNoise] ^= 1;
     if (psg.output[kNoise] == 0) return false;
     const int taps = psg.noise & kWhiteNoise ? psg.lfsr ^ psg.lfsr >> 3 : psg.lfsr;
-    psg.lfsr = static_cast<uint16_t>(psg.lfsr >> 1 | (taps & 1) << 15);
+    psg.lfsr = uint16_t(psg.lfsr >> 1 | (taps & 1) << 15);
     return true;
 }
 
@@ -126,9 +126,9 @@ void Psg::write(uint8_t value) {
         noise = value & 7;
         lfsr = kNoiseStart;
     } else if (is_latch) {
-        tone[channel] = static_cast<uint16_t>((tone[channel] & 0x3F0) | (value & 0x0F));
+        tone[channel] = uint16_t((tone[channel] & 0x3F0) | (value & 0x0F));
     } else {
-        tone[channel] = static_cast<uint16_t>((tone[channel] & 0x00F) | (value & 0x3F) << 4);
+        tone[channel] = uint16_t((tone[channel] & 0x00F) | (value & 0x3F) << 4);
     }
 }
 
@@ -146,7 +146,7 @@ void Psg::run(int32_t t_states, std::vector<int16_t>& samples, uint8_t mask, dou
 
         phase -= ticks_per_sample;
         const double mean = (extra_sum ? *extra_sum : sum) / ticks;
-        const auto sample = static_cast<int16_t>(std::clamp(mean, -32768.0, 32767.0));
+        const auto sample = int16_t(std::clamp(mean, -32768.0, 32767.0));
         samples.push_back(sample);
         samples.push_back(sample);
         sum = 0;

@@ -111,7 +111,7 @@ void Vdp::write_control(uint8_t value) {
     }
     second = 0;
     code = value >> 6;
-    addr = static_cast<uint16_t>((value & 0x3F) << 8 | latch);
+    addr = uint16_t((value & 0x3F) << 8 | latch);
     if (code == kReadVram) {
         read_buf = vram[addr];
         addr = (addr + 1) & kAddressMask;
@@ -122,12 +122,12 @@ void Vdp::write_control(uint8_t value) {
 
 // Eight bits can't count 262 lines, so the counter goes back by six below the picture.
 uint8_t Vdp::vcounter() const {
-    return static_cast<uint8_t>(line <= 218 ? line : line - 6);
+    return uint8_t(line <= 218 ? line : line - 6);
 }
 
 uint8_t Vdp::hcounter(int cycles_into_line) const {
     constexpr int kDotsPerLine = 342;
-    return static_cast<uint8_t>(cycles_into_line * kDotsPerLine / kCyclesPerLine / 2);
+    return uint8_t(cycles_into_line * kDotsPerLine / kCyclesPerLine / 2);
 }
 
 bool Vdp::start_line(int new_line, bool draw) {

@@ -114,7 +114,7 @@ struct SpriteRow {
 
 // In eight bits, so that the last 16 places start above the picture. Too high a number: not there.
 uint8_t row_in_sprite(int line, uint8_t y) {
-    return static_cast<uint8_t>(line - y - 1);
+    return uint8_t(line - y - 1);
 }
 
 SpriteRow sprite_row(const Vdp& vdp, int line, const uint8_t* table, int sprite) {

@@ -55,8 +55,8 @@ const WaveTables kWave = [] {
     WaveTables tables;
     for (int i = 0; i < 256; i++) {
         const double sine = std::sin((i + 0.5) * std::numbers::pi / 512);
-        tables.quarter_sine[i] = static_cast<uint16_t>(std::lround(-256 * std::log2(sine)));
-        tables.value[i] = static_cast<uint16_t>(std::lround(4095 * std::exp2(-i / 256.0)));
+        tables.quarter_sine[i] = uint16_t(std::lround(-256 * std::log2(sine)));
+        tables.value[i] = uint16_t(std::lround(4095 * std::exp2(-i / 256.0)));
     }
     return tables;
 }();
@@ -140,7 +140,7 @@ int envelope_steps(Wave& wave, int rate, int faster = 0) {
     wave.step_clock += (4u + rate % 4) << (rate / 4 + faster);
     const uint32_t steps = wave.step_clock >> 16;
     wave.step_clock &= 0xFFFF;
-    return static_cast<int>(steps);
+    return int(steps);
 }
 
 void fade(Wave& wave, int rate) {
@@ -184,7 +184,7 @@ int wave_value(const Wave& wave, int place, int tremolo) {
 }
 
 int place_of(const Wave& wave) {
-    return static_cast<int>(wave.phase >> kFineBits);
+    return int(wave.phase >> kFineBits);
 }
 
 }  // namespace
@@ -359,7 +359,7 @@ int next_chip_sample(OPLL& chip) {
 
 OPLL* OPLL_new(uint32_t clock_hz, uint32_t sample_rate) {
     OPLL* const chip = new OPLL;
-    chip->chip_samples_per_output = static_cast<double>(clock_hz) / kClocksPerSample / sample_rate;
+    chip->chip_samples_per_output = double(clock_hz) / kClocksPerSample / sample_rate;
     OPLL_reset(chip);
     return chip;
 }
@@ -389,5 +389,5 @@ int16_t OPLL_calc(OPLL* chip) {
     }
     const double value = chip->before + (chip->after - chip->before) * chip->position;
     chip->position += chip->chip_samples_per_output;
-    return static_cast<int16_t>(std::clamp(value, -32768.0, 32767.0));
+    return int16_t(std::clamp(value, -32768.0, 32767.0));
 }

@@ -213,7 +213,7 @@ inline bool z80_condition(const Z80& cpu) {
 template <Z80Index index>
 inline uint16_t z80_memory_operand(Z80& cpu, uint16_t operand) {
     if constexpr (index == Z80Index::HL) return z80_hl(cpu);
-    return cpu.MEMPTR = z80_pair<2, index>(cpu) + static_cast<int8_t>(operand);
+    return cpu.MEMPTR = z80_pair<2, index>(cpu) + int8_t(operand);
 }
 
 // ADD, ADC, SUB, SBC, AND, XOR, OR, CP.
@@ -237,7 +237,7 @@ inline void z80_jump(Z80& cpu, uint16_t target) {
 }
 
 inline void z80_jump_relative(Z80& cpu, uint16_t distance) {
-    z80_jump(cpu, cpu.PC + static_cast<int8_t>(distance));
+    z80_jump(cpu, cpu.PC + int8_t(distance));
 }
 
 inline void z80_call(Z80& cpu, uint16_t target) {

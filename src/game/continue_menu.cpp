@@ -54,8 +54,7 @@ void write_text(sms::Vdp& vdp, int row, int column, std::string_view text) {
     const uint8_t attributes = cell(vdp, kMessageRow, kMessageColumn)[1];
     for (const char c : text) {
         uint8_t* to = cell(vdp, row, column++);
-        to[0] =
-            static_cast<uint8_t>(std::toupper(static_cast<unsigned char>(c)) + kFirstLetterTile);
+        to[0] = uint8_t(std::toupper(static_cast<unsigned char>(c)) + kFirstLetterTile);
         to[1] = attributes;
     }
 }

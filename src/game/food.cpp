@@ -229,7 +229,7 @@ void centred(const Set& set, int offsets[3]) {
             right = std::max(right, places[tile] + i % 8);
         }
     }
-    const int shift = left > right ? 0 : static_cast<int>(std::floor((15 - (left + right)) * 0.5));
+    const int shift = left > right ? 0 : int(std::floor((15 - (left + right)) * 0.5));
     for (size_t tile = 0; tile < kItemTiles; tile++) offsets[tile] = places[tile] + shift;
 }
 
@@ -264,7 +264,7 @@ bool unseal(const Set& own, Set& other, const SealedSets& sealed) {
 bool save_set(const std::string& path, const Set& set) {
     std::vector<uint8_t> bytes(std::begin(kMagic), std::end(kMagic));
     bytes.insert(bytes.end(), set.tiles, set.tiles + kItemSize);
-    append_u32(bytes, static_cast<uint32_t>(set.extra.size()));
+    append_u32(bytes, uint32_t(set.extra.size()));
     bytes.insert(bytes.end(), set.extra.begin(), set.extra.end());
     bytes.push_back(set.top_x);
     FILE* file = open_write_temp(path);

@@ -133,7 +133,7 @@ void Game::work_out_food() {
     for (std::vector<uint8_t>* rom : {&machine.rom, &rom_copy}) {
         for (size_t i = 0; i < food::kItemTiles; i++) {
             const size_t at = rom_food.top_x_at + 2 * i;
-            const auto offset = static_cast<uint8_t>(food_offsets[i]);
+            const auto offset = uint8_t(food_offsets[i]);
             if (at < rom->size()) moved |= std::exchange((*rom)[at], offset) != offset;
         }
     }

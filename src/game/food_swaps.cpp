@@ -114,7 +114,7 @@ void apply(sms::Machine& machine, const std::vector<Swap>& swaps, std::vector<He
             return same_tile(swap.to, bytes);
         });
         if (found == swaps.end()) continue;
-        held.push_back({static_cast<uint16_t>(tile), static_cast<uint16_t>(found - swaps.begin())});
+        held.push_back({uint16_t(tile), uint16_t(found - swaps.begin())});
     }
 }
 

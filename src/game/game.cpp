@@ -46,9 +46,9 @@ std::string refusal(const std::string& sha1) {
 }
 
 uint8_t mirrored(uint8_t byte) {
-    byte = static_cast<uint8_t>(byte << 4 | byte >> 4);
-    byte = static_cast<uint8_t>((byte & 0x33) << 2 | (byte & 0xCC) >> 2);
-    return static_cast<uint8_t>((byte & 0x55) << 1 | (byte & 0xAA) >> 1);
+    byte = uint8_t(byte << 4 | byte >> 4);
+    byte = uint8_t((byte & 0x33) << 2 | (byte & 0xCC) >> 2);
+    return uint8_t((byte & 0x55) << 1 | (byte & 0xAA) >> 1);
 }
 
 // One of the game's poses: pieces of 8 x 8 pixels, whose tiles are words into the pose's tile set.
@@ -280,7 +280,7 @@ void Game::mend_finale() {
                     &machine.vdp.record.vram[kCrownVram]);
     }
     for (int i = 0; i < kObjects; i++) {
-        const uint16_t object = static_cast<uint16_t>(ram::kObjects + 32 * i);
+        const uint16_t object = uint16_t(ram::kObjects + 32 * i);
         if (ram::read(machine, object) != kind::kRiceBall) continue;
         ram::write_word(machine, object + 7, run.record.list_table);
     }
@@ -357,8 +357,7 @@ void Game::refresh_options() {
 }
 
 void Game::picture_words() {
-    const PictureWordsKey key = {static_cast<int>(tr::current()), options.run_stage,
-                                 options.run_final};
+    const PictureWordsKey key = {int(tr::current()), options.run_stage, options.run_final};
     if (key == words_key) return;
     words_key = key;
     options.words[0] = tr::MODE_CLASSIC;

@@ -41,13 +41,12 @@ bool score_decides(const arena::Arena& arena) {
 void fill_seat(const sms::Machine& machine, const arena::Arena& arena, int seat,
                render::Frame::Hud::Arena& hud) {
     const arena::Fighter& fighter = arena.fighters[seat];
-    const bool in_play = fighter.who != arena::Who::nobody;
+    const bool in_play = fighter.who != arena::Who::Nobody;
     hud.seated[seat] = in_play;
     hud.scores[seat] = score_decides(arena) ? fighter.score : arena.wins[seat];
     hud.suits[seat] = console_colour(arena.suit_colour(machine, seat));
     if (!arena.results && in_play && fighter.lives > 0 && fighter.out == 0) {
-        hud.marks[seat] = {true, static_cast<int32_t>(fighter.x), static_cast<int32_t>(fighter.y),
-                           arena.heights[seat]};
+        hud.marks[seat] = {true, int32_t(fighter.x), int32_t(fighter.y), arena.heights[seat]};
     }
     hud.results.portraits[seat] = arena.portraits[seat].data();
     if (arena.results) {
@@ -61,11 +60,11 @@ void fill_seat(const sms::Machine& machine, const arena::Arena& arena, int seat,
 
 std::string Game::timer_text() const {
     const auto tenths =
-        static_cast<unsigned long long>(static_cast<double>(timer_frames) * 10 / kFramesPerSecond);
+        static_cast<unsigned long long>(double(timer_frames) * 10 / kFramesPerSecond);
     const unsigned long long hours = tenths / 36'000;
-    const int minutes = static_cast<int>(tenths / 600 % 60);
-    const int seconds = static_cast<int>(tenths / 10 % 60);
-    const int tenth = static_cast<int>(tenths % 10);
+    const int minutes = int(tenths / 600 % 60);
+    const int seconds = int(tenths / 10 % 60);
+    const int tenth = int(tenths % 10);
     char text[64];
     if (hours == 0) {
         std::snprintf(text, sizeof(text), "TIME %d:%02d.%d", minutes, seconds, tenth);

@@ -187,8 +187,8 @@ void draw_ghost(const std::vector<uint8_t>& rom) {
     std::vector<Part> parts;
     for (int i = 0; i < std::min(count, kMostParts); i++) {
         const size_t x_at = record + 2 + count + 2 * i;
-        const int y = static_cast<int8_t>(read_u8(rom, record + 2 + i)) + 4;
-        const int x = static_cast<int8_t>(read_u8(rom, x_at)) + 4;
+        const int y = int8_t(read_u8(rom, record + 2 + i)) + 4;
+        const int x = int8_t(read_u8(rom, x_at)) + 4;
         const int tile = read_u8(rom, x_at + 1);
         if (tile < 0x20 || tile > 0x2D) continue;
         const bool mirrored = tile >= 0x27;
@@ -214,7 +214,7 @@ void build(const std::vector<uint8_t>& rom) {
 void set_food(int food, const uint8_t* tiles, const int* offsets, const std::vector<uint8_t>& rom) {
     std::vector<uint8_t> with_tiles = rom;
     with_tiles.insert(with_tiles.end(), tiles, tiles + 3 * game::kTileBytes);
-    const auto first = static_cast<uint32_t>(rom.size());
+    const auto first = uint32_t(rom.size());
     const Part parts[] = {
         {offsets[0], 0, first}, {offsets[1], 8, first + 32}, {offsets[2], 8, first + 64}};
     draw_icon(food_icon(food), parts, game::rom::kPlayPalette, with_tiles);
@@ -233,7 +233,7 @@ const uint32_t* get(int id) {
         const int shown = g_hamburger_shown ? kHamburger : kRiceBall;
         if (g_icons[shown]) id = shown;
     }
-    if (id < 1 || id >= static_cast<int>(g_icons.size())) return nullptr;
+    if (id < 1 || id >= int(g_icons.size())) return nullptr;
     const Picture* picture = g_icons[id];
     return picture ? picture->data() : nullptr;
 }

@@ -7,8 +7,8 @@ namespace game {
 namespace {
 
 void put_count(std::vector<uint8_t>& out, size_t count) {
-    for (; count >= 0x80; count >>= 7) out.push_back(static_cast<uint8_t>(count | 0x80));
-    out.push_back(static_cast<uint8_t>(count));
+    for (; count >= 0x80; count >>= 7) out.push_back(uint8_t(count | 0x80));
+    out.push_back(uint8_t(count));
 }
 
 size_t take_count(const std::vector<uint8_t>& delta, size_t& at) {

@@ -59,8 +59,8 @@ void append_squeezed(std::vector<int16_t>& out, const std::vector<int16_t>& samp
             sum[0] += samples[2 * pair];
             sum[1] += samples[2 * pair + 1];
         }
-        const int count = static_cast<int>(std::max<size_t>(last - first, 1));
-        for (const int side : sum) out.push_back(static_cast<int16_t>(side / count * 7 / 8));
+        const int count = int(std::max<size_t>(last - first, 1));
+        for (const int side : sum) out.push_back(int16_t(side / count * 7 / 8));
     }
 }
 
@@ -176,7 +176,7 @@ bool Game::rewind_step(int n) {
     frame(now.pad1, now.pad2, now.pause != 0);
     rewinding = false;
     machine.audio.resize(audio_start);
-    append_squeezed(machine.audio, backwards, static_cast<size_t>(std::max(n, 1)));
+    append_squeezed(machine.audio, backwards, size_t(std::max(n, 1)));
     return true;
 }
 

@@ -62,7 +62,7 @@ void settle(sms::Machine& machine, int32_t sound_rate) {
     cpu.cycles %= uint64_t{1} << 62;  // 40,000 years; near 2^64 a frame's end would wrap around
     if (cpu.IM > 2) cpu.IM = 1;
     const size_t banks = std::max<size_t>(machine.rom.size() / sms::kRomBankSize, 1);
-    for (uint8_t& bank : machine.bank) bank = static_cast<uint8_t>(bank % banks);
+    for (uint8_t& bank : machine.bank) bank = uint8_t(bank % banks);
     if (machine.line < 0 || machine.line >= sms::kLinesPerFrame) machine.line = 0;
 }
 

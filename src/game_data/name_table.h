@@ -108,7 +108,7 @@ constexpr int table_address(const Line& line) {
 // `column` and `row` are 0 to 31.
 constexpr uint16_t word_at(const uint8_t* vram, int table, int column, int row) {
     const uint8_t* at = vram + table + row * 64 + column * 2;
-    return static_cast<uint16_t>(at[0] | at[1] << 8);
+    return uint16_t(at[0] | at[1] << 8);
 }
 
 }  // namespace game::video

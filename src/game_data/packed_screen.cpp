@@ -39,11 +39,11 @@ void pack_screen(const Screen& screen, std::vector<uint8_t>& packed) {
     for (int at = 0; at < kScreenBlocks;) {
         int length = run_length(screen, at);
         if (length >= kShortestRun) {
-            packed.push_back(static_cast<uint8_t>(length));
+            packed.push_back(uint8_t(length));
             packed.push_back(screen[at]);
         } else {
             length = literal_length(screen, at);
-            packed.push_back(static_cast<uint8_t>(kLiteralCode | length));
+            packed.push_back(uint8_t(kLiteralCode | length));
             packed.insert(packed.end(), screen.begin() + at, screen.begin() + at + length);
         }
         at += length;

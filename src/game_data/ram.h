@@ -12,7 +12,7 @@
 namespace game::ram {
 
 inline constexpr uint16_t kInterruptWork = 0xC008;  // 0 while the game is still at work on a frame
-inline constexpr uint16_t kMode = 0xC01F;  // low 4 bits, see Mode
+inline constexpr uint16_t kMode = 0xC01F;           // low 4 bits, see Mode
 inline constexpr uint16_t kLevel = 0xC023;
 inline constexpr uint16_t kRunMarker =
     0xC024;  // unused by the game: bit 7 and the stage, once a run began
@@ -127,16 +127,16 @@ inline uint8_t read(const sms::Machine& machine, uint16_t address) {
     return machine.ram[address & 0x1FFF];
 }
 inline uint16_t read_word(const sms::Machine& machine, uint16_t address) {
-    return static_cast<uint16_t>(read(machine, address) | read(machine, address + 1) << 8);
+    return uint16_t(read(machine, address) | read(machine, address + 1) << 8);
 }
 inline void write_word(sms::Machine& machine, uint16_t address, int value) {
-    at(machine, address) = static_cast<uint8_t>(value);
-    at(machine, address + 1) = static_cast<uint8_t>(value >> 8);
+    at(machine, address) = uint8_t(value);
+    at(machine, address + 1) = uint8_t(value >> 8);
 }
 
 // What stands in a slot of kObjects: one of kinds.h, or what the hero is at the moment. 0: nothing.
 inline uint8_t object_kind(const sms::Machine& machine, int slot) {
-    return read(machine, static_cast<uint16_t>(kObjects + slot * kObjectBytes)) & 0x7F;
+    return read(machine, uint16_t(kObjects + slot * kObjectBytes)) & 0x7F;
 }
 
 inline uint8_t mode(const sms::Machine& machine) {

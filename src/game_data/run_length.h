@@ -23,7 +23,7 @@ struct DecodedRuns {
 // and what lies past the image's end, is the caller's business.
 template <typename ByteAt>
 DecodedRuns decode_runs(ByteAt byte_at, int most_codes, std::span<uint8_t> out) {
-    const int room = static_cast<int>(out.size());
+    const int room = int(out.size());
     DecodedRuns decoded;
     for (int codes = 0; codes < most_codes; codes++) {
         const uint8_t code = byte_at(decoded.packed++);

@@ -50,8 +50,8 @@ inline SpriteLayout read_layout(std::span<const uint8_t> image, size_t at, int m
     const size_t ys = at + 2;
     const size_t pairs = ys + layout.count;
     for (int i = 0; i < layout.count; i++) {
-        layout.pieces[i] = {.x = static_cast<int8_t>(read_u8(image, pairs + 2 * i)),
-                            .y = static_cast<int8_t>(read_u8(image, ys + i)),
+        layout.pieces[i] = {.x = int8_t(read_u8(image, pairs + 2 * i)),
+                            .y = int8_t(read_u8(image, ys + i)),
                             .tile = read_u8(image, pairs + 2 * i + 1)};
     }
     return layout;

@@ -25,7 +25,7 @@ double round_g(double value) {
 }
 
 void put_f32(Bytes& out, double value) {
-    append_u32(out, std::bit_cast<uint32_t>(static_cast<float>(round_g(value))));
+    append_u32(out, std::bit_cast<uint32_t>(float(round_g(value))));
 }
 
 void put_size(Bytes& out, const Img& picture) {
@@ -36,7 +36,7 @@ void put_size(Bytes& out, const Img& picture) {
 void put_header(Bytes& out, size_t entries) {
     constexpr uint32_t kHasPalette = 1, kMaterials = 1, kScale = 1;
     out = {'T', 'B', 'P', '3'};
-    for (uint32_t word : {static_cast<uint32_t>(entries), kHasPalette, kMaterials, kScale})
+    for (uint32_t word : {uint32_t(entries), kHasPalette, kMaterials, kScale})
         append_u32(out, word);
     for (int colour = 0; colour < kConsoleColours; colour++)
         append_u32(out, md_colour(colour).rgb());
@@ -56,7 +56,7 @@ void put_entry(Bytes& out, TileKey key, TileKind kind, uint32_t value) {
 
 void put_layer(Bytes& out, const Layer& layer) {
     put_size(out, layer.picture);
-    append_u32(out, static_cast<uint32_t>(layer.y));
+    append_u32(out, uint32_t(layer.y));
     put_f32(out, layer.fx);
     put_f32(out, layer.fy);
     append_u32(out, layer.flags);
@@ -68,7 +68,7 @@ void put_layer(Bytes& out, const Layer& layer) {
 
 void put_backdrop(Bytes& out, const Backdrop& backdrop) {
     append_u32(out, (backdrop.id & 0x3F) | backdrop.level << 8 | backdrop.alternative << 16);
-    append_u32(out, static_cast<uint32_t>(backdrop.layers.size()));
+    append_u32(out, uint32_t(backdrop.layers.size()));
     for (double value :
          {backdrop.haze_r, backdrop.haze_g, backdrop.haze_b, backdrop.haze, backdrop.extra})
         put_f32(out, value);
@@ -93,7 +93,7 @@ std::vector<uint8_t> pack_bytes(const PackContents& pack) {
         put_entry(out, key, TileKind::kPictures, kOnePicture);
         for (uint32_t word : words) append_u32(out, word);
     }
-    append_u32(out, static_cast<uint32_t>(pack.backdrops.size()) | kAllBackdropFields);
+    append_u32(out, uint32_t(pack.backdrops.size()) | kAllBackdropFields);
     for (const Backdrop& backdrop : pack.backdrops) put_backdrop(out, backdrop);
     return out;
 }
@@ -106,7 +106,7 @@ bool write_pack(const PackContents& pack, const std::string& path, std::string* 
         return false;
     }
     std::fwrite(bytes.data(), 1, bytes.size(), file);
-    if (commit_write_temp(file, path, ToDisk::kForced)) return true;
+    if (commit_write_temp(file, path, ToDisk::Forced)) return true;
     *error = "can't write " + path;
     return false;
 }

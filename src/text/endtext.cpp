@@ -34,7 +34,7 @@ std::optional<size_t> letters_read(const sms::Machine& machine) {
     const bool ending = game::ram::mode(machine) == game::ram::kEnding &&
                         (game::ram::read(machine, game::ram::kEndingScene) & 1) != 0;
     if (!ending || pointer < kStoryAddress || pointer >= 0xC000) return {};
-    return static_cast<size_t>(pointer - kStoryAddress);
+    return size_t(pointer - kStoryAddress);
 }
 
 void write(sms::Machine& machine, tr::lang language) {
@@ -93,7 +93,7 @@ void rom_copied(sms::Machine& machine) {
 
 uint8_t state_tag(const sms::Machine& machine) {
     if (!g_story || !letters_read(machine)) return 0;
-    return static_cast<uint8_t>(kInPlay | (g_written ? static_cast<int>(*g_written) : 0));
+    return uint8_t(kInPlay | (g_written ? int(*g_written) : 0));
 }
 
 void restore(sms::Machine& machine, uint8_t tag) {
@@ -101,7 +101,7 @@ void restore(sms::Machine& machine, uint8_t tag) {
     put_own_back(machine);
     const int language = tag & ~kInPlay;
     if (language >= 1 && language < tr::kLanguages && letters_read(machine))
-        write(machine, static_cast<tr::lang>(language));
+        write(machine, tr::lang(language));
 }
 
 void shown(const sms::Machine& machine, std::vector<Cell>& cells) {
@@ -115,13 +115,13 @@ void shown(const sms::Machine& machine, std::vector<Cell>& cells) {
     // The page that the game is writing began behind the last page's end.
     const auto begin = g_text.bytes.begin();
     size_t page = std::min(*read, g_text.bytes.size());
-    while (page > 0 && begin[static_cast<long>(page) - 1] != rom_texts::kPageEnd) page--;
+    while (page > 0 && begin[long(page) - 1] != rom_texts::kPageEnd) page--;
     for (const msgtext::Layout::Extra& extra : g_text.extras) {
         if (extra.appears_with < page || extra.appears_with >= *read) continue;
         // Wide letters reach up into the row above theirs, where the picture is: set them lower.
         const int lower = extra.shift != 0 ? 1 : 0;
-        cells.push_back({.row = static_cast<uint8_t>(g_story->row + extra.row + lower),
-                         .column = static_cast<uint8_t>(g_story->column + extra.column),
+        cells.push_back({.row = uint8_t(g_story->row + extra.row + lower),
+                         .column = uint8_t(g_story->column + extra.column),
                          .shift = extra.shift,
                          .code_point = extra.code_point});
     }

@@ -154,13 +154,13 @@ constexpr GameWording kInRuns =
 }  // namespace
 
 const char* game_wording(std::string_view english, lang language, bool in_run) {
-    if (language == lang::pseudo) language = lang::en;
+    if (language == lang::Pseudo) language = lang::En;
     const auto found = std::ranges::find_if(
         kWordings, [&](const GameWording& row) { return row.in[0] == english; });
     if (found == std::end(kWordings)) return nullptr;
     const bool replaced = in_run && found->of_a_place;
-    if (language == lang::en && !replaced) return nullptr;
-    return (replaced ? kInRuns : *found).in[static_cast<int>(language)];
+    if (language == lang::En && !replaced) return nullptr;
+    return (replaced ? kInRuns : *found).in[int(language)];
 }
 
 }  // namespace tr

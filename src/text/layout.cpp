@@ -24,7 +24,7 @@ class Writer {
     Writer(bool wide, int columns, int lines) : wide_(wide), columns_(columns), lines_(lines) {}
 
     void end_line(char mark) {
-        out.bytes.push_back(static_cast<uint8_t>(mark));
+        out.bytes.push_back(uint8_t(mark));
         line_ = mark == rom_texts::kPageEnd ? 0 : line_ + 1;
         x_ = wide_ ? kWideStart : 0;
         out.fits &= line_ < lines_;
@@ -33,13 +33,13 @@ class Writer {
     void letter(uint32_t c) {
         const bool plain = !wide_ && console_has(c);
         if (!plain && c != ' ' && c != kWideBlank) {
-            out.extras.push_back({.appears_with = static_cast<uint16_t>(out.bytes.size()),
-                                  .row = static_cast<uint8_t>(2 * line_),
-                                  .column = static_cast<uint8_t>(x_ / kCell),
-                                  .shift = static_cast<uint8_t>(x_ % kCell / 2),
+            out.extras.push_back({.appears_with = uint16_t(out.bytes.size()),
+                                  .row = uint8_t(2 * line_),
+                                  .column = uint8_t(x_ / kCell),
+                                  .shift = uint8_t(x_ % kCell / 2),
                                   .code_point = c});
         }
-        out.bytes.push_back(plain ? static_cast<uint8_t>(c) : uint8_t{' '});
+        out.bytes.push_back(plain ? uint8_t(c) : uint8_t{' '});
         x_ += width(c);
         out.fits &= x_ <= columns_ * kCell + kWideStart;
     }

@@ -31,7 +31,7 @@ constexpr int kMostFramesOutside = 4;  // that a box survives: the game's mode m
 struct OpenBox {
     int number = 0;                 // 0: none
     uint16_t pointer = kNoPointer;  // of the first letter, within its bank
-    tr::lang language = tr::lang::en;
+    tr::lang language = tr::lang::En;
     std::vector<Letter> letters;
     uint16_t first_cell = 0;
     uint16_t start_time = 0;
@@ -57,7 +57,7 @@ const char* wording_of(int number, tr::lang language) {
 
 void put_entries_back(sms::Machine& machine) {
     if (g_redirected == 0) return;
-    const size_t i = static_cast<size_t>(g_redirected) - 1;
+    const size_t i = size_t(g_redirected) - 1;
     std::copy_n(&g_addresses[2 * i], 2, &machine.rom[g_messages->addresses + 2 * i]);
     machine.rom[g_messages->banks + i] = g_banks[i];
     g_redirected = 0;
@@ -77,18 +77,17 @@ void write_text(sms::Machine& machine) {
     std::copy(text.bytes.begin(), text.bytes.end(), machine.rom.begin() + kText);
     g_box.letters.clear();
     for (const Layout::Extra& extra : text.extras) {
-        g_box.letters.push_back(
-            {.time = static_cast<uint16_t>(extra.appears_with * kFramesPerLetter),
-             .row = static_cast<uint8_t>(1 + extra.row),
-             .column = static_cast<uint8_t>(1 + extra.column),
-             .shift = extra.shift,
-             .code_point = extra.code_point});
+        g_box.letters.push_back({.time = uint16_t(extra.appears_with * kFramesPerLetter),
+                                 .row = uint8_t(1 + extra.row),
+                                 .column = uint8_t(1 + extra.column),
+                                 .shift = extra.shift,
+                                 .code_point = extra.code_point});
     }
 }
 
 void redirect(sms::Machine& machine) {
     if (g_box.number == 0) return;
-    const size_t i = static_cast<size_t>(g_box.number) - 1;
+    const size_t i = size_t(g_box.number) - 1;
     uint8_t* address = &machine.rom[g_messages->addresses + 2 * i];
     address[0] = kTextAddress & 0xFF;
     address[1] = kTextAddress >> 8;
@@ -105,7 +104,7 @@ void follow(const sms::Machine& machine) {
         const uint16_t next = game::ram::read_word(machine, g_messages->next_letter);
         letters = (next - g_box.pointer) & (sms::kRomBankSize - 1);
     }
-    g_box.start_time = static_cast<uint16_t>(now - letters * kFramesPerLetter + 1);
+    g_box.start_time = uint16_t(now - letters * kFramesPerLetter + 1);
     g_box.first_cell = game::ram::read_word(machine, g_messages->first_cell) & 0x3FFF;
 }
 
@@ -121,8 +120,8 @@ void apply(const std::vector<uint8_t>& rom) {
         const size_t count = g_messages->english.size() - 1;
         const auto addresses = rom.begin() + g_messages->addresses;
         const auto banks = rom.begin() + g_messages->banks;
-        g_addresses.assign(addresses, addresses + static_cast<long>(2 * count));
-        g_banks.assign(banks, banks + static_cast<long>(count));
+        g_addresses.assign(addresses, addresses + long(2 * count));
+        g_banks.assign(banks, banks + long(count));
     }
 }
 
@@ -182,15 +181,15 @@ bool english_held() {
 // The patch also has to be on until the game's own entries are back.
 bool wants_patch() {
     const bool speaks =
-        g_in_run || (tr::current() != tr::lang::en && tr::current() != tr::lang::pseudo);
+        g_in_run || (tr::current() != tr::lang::En && tr::current() != tr::lang::Pseudo);
     return g_messages && !g_english_held && (speaks || g_redirected != 0);
 }
 
 void snapshot_tail(uint8_t out[4]) {
-    out[0] = static_cast<uint8_t>(g_box.number);
+    out[0] = uint8_t(g_box.number);
     out[1] = g_box.pointer & 0xFF;
     out[2] = g_box.pointer >> 8;
-    out[3] = g_box.number == 0 ? 0 : static_cast<uint8_t>(static_cast<int>(g_box.language) + 1);
+    out[3] = g_box.number == 0 ? 0 : uint8_t(int(g_box.language) + 1);
 }
 
 void restore_tail(sms::Machine& machine, const uint8_t* tail, size_t size) {
@@ -200,8 +199,8 @@ void restore_tail(sms::Machine& machine, const uint8_t* tail, size_t size) {
     if (!knows(tail[0])) return;
     g_box.number = tail[0];
     const bool has_language = size == 4 && tail[3] >= 1 && tail[3] <= tr::kLanguages;
-    g_box.language = has_language ? static_cast<tr::lang>(tail[3] - 1) : tr::current();
-    g_box.pointer = static_cast<uint16_t>(tail[1] | tail[2] << 8);
+    g_box.language = has_language ? tr::lang(tail[3] - 1) : tr::current();
+    g_box.pointer = uint16_t(tail[1] | tail[2] << 8);
     write_text(machine);
     if (g_box.number == 0) return;
     if (g_box.pointer == kNoPointer) redirect(machine);

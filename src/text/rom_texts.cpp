@@ -10,14 +10,14 @@ constexpr size_t kRecordSize = 15;  // behind its name
 constexpr uint32_t kBankSize = 0x4000;
 
 uint16_t word(std::span<const uint8_t> bytes, size_t at) {
-    return static_cast<uint16_t>(bytes[at] | bytes[at + 1] << 8);
+    return uint16_t(bytes[at] | bytes[at + 1] << 8);
 }
 
 // The text that begins there, up to its 0; nothing when the range ends first.
 std::optional<std::string> text_in(std::span<const uint8_t> rom, size_t begin, size_t end) {
     if (begin >= end || end > rom.size()) return {};
-    const auto first = rom.begin() + static_cast<long>(begin);
-    const auto last = rom.begin() + static_cast<long>(end);
+    const auto first = rom.begin() + long(begin);
+    const auto last = rom.begin() + long(end);
     const auto zero = std::find(first, last, 0);
     if (zero == last) return {};
     return std::string(first, zero);
@@ -27,7 +27,7 @@ std::optional<std::string> text_in(std::span<const uint8_t> rom, size_t begin, s
 
 std::optional<Texts> find(std::span<const uint8_t> rom) {
     const auto name = std::search(rom.begin(), rom.end(), kRecordName.begin(), kRecordName.end());
-    const size_t at = static_cast<size_t>(name - rom.begin()) + kRecordName.size();
+    const size_t at = size_t(name - rom.begin()) + kRecordName.size();
     if (at + kRecordSize > rom.size()) return {};
     const std::span<const uint8_t> entry = rom.subspan(at, kRecordSize);
 

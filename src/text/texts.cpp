@@ -35,13 +35,13 @@ constexpr Language kNames[] = {
 };
 
 // Read by the picture worker's thread while the player may switch.
-std::atomic<lang> g_language = lang::en;
+std::atomic<lang> g_language = lang::En;
 std::vector<std::pair<std::string, std::string>> g_system_locales;
 
 bool language_from(const std::string& key, lang& result) {
     for (int i = 0; i <= kLanguages; i++) {
         if (key != kNames[i].key) continue;
-        result = static_cast<lang>(i);
+        result = lang(i);
         return true;
     }
     return false;
@@ -66,10 +66,10 @@ int plural_form(lang language, long number) {
     const bool teen = tens >= 11 && tens <= 14;
     const bool few = ones >= 2 && ones <= 4 && !teen;
     switch (language) {
-        case lang::ru: return ones == 1 && !teen ? 0 : few ? 1 : 2;
-        case lang::pl: return number == 1 ? 0 : few ? 1 : 2;
-        case lang::fr:
-        case lang::pt_br: return number <= 1 ? 0 : 1;
+        case lang::Ru: return ones == 1 && !teen ? 0 : few ? 1 : 2;
+        case lang::Pl: return number == 1 ? 0 : few ? 1 : 2;
+        case lang::Fr:
+        case lang::PtBr: return number <= 1 ? 0 : 1;
         default: return number == 1 ? 0 : 1;
     }
 }
@@ -110,8 +110,8 @@ text::operator std::string() const {
     const Wording* row = row_of(*this);
     if (!row) return {};
     const lang language = g_language;
-    if (language == lang::pseudo) return pseudo(row->in[0]);
-    const char* wording = row->in[static_cast<int>(language)];
+    if (language == lang::Pseudo) return pseudo(row->in[0]);
+    const char* wording = row->in[int(language)];
     return wording ? wording : row->in[0];
 }
 
@@ -137,7 +137,7 @@ std::string fill(text id, std::initializer_list<std::pair<const char*, std::stri
 }
 
 std::string foreign(std::string name) {
-    if (g_language == lang::tr) std::replace(name.begin(), name.end(), 'i', 'I');
+    if (g_language == lang::Tr) std::replace(name.begin(), name.end(), 'i', 'I');
     return name;
 }
 
@@ -164,33 +164,33 @@ lang resolve(const choice& chosen) {
     for (const auto& [name, country] : g_system_locales) {
         if (name == "zh") {
             const bool traditional = country == "TW" || country == "HK" || country == "MO";
-            return traditional ? lang::zh_hant : lang::zh_hans;
+            return traditional ? lang::ZhHant : lang::ZhHans;
         }
-        if (name == "pt") return lang::pt_br;
+        if (name == "pt") return lang::PtBr;
         if (language_from(name, language)) return language;
     }
-    return lang::en;
+    return lang::En;
 }
 
 void apply(lang language) {
     g_language = language;
-    const int script = language == lang::ko        ? 1
-                       : language == lang::ja      ? 0
-                       : language == lang::zh_hans ? 2
-                       : language == lang::zh_hant ? 3
-                                                   : -1;
+    const int script = language == lang::Ko       ? 1
+                       : language == lang::Ja     ? 0
+                       : language == lang::ZhHans ? 2
+                       : language == lang::ZhHant ? 3
+                                                  : -1;
     render::glyph::set_cjk(script);
-    render::glyph::set_turkish(language == lang::tr);
+    render::glyph::set_turkish(language == lang::Tr);
 }
 
 lang current() {
     return g_language;
 }
 const char* key_of(lang language) {
-    return kNames[static_cast<int>(language)].key;
+    return kNames[int(language)].key;
 }
 const char* name_of(lang language) {
-    return kNames[static_cast<int>(language)].name;
+    return kNames[int(language)].name;
 }
 
 }  // namespace tr

@@ -22,20 +22,20 @@ namespace tr {
 
 // Saved states and the game's message boxes store these numbers: never reorder them.
 enum class lang : uint8_t {
-    en,
-    ko,
-    ja,
-    zh_hans,
-    zh_hant,
-    es,
-    pt_br,
-    fr,
-    ru,
-    de,
-    it,
-    pl,
-    tr,
-    pseudo,  // English made longer and accented, to see where a text would not fit
+    En,
+    Ko,
+    Ja,
+    ZhHans,
+    ZhHant,
+    Es,
+    PtBr,
+    Fr,
+    Ru,
+    De,
+    It,
+    Pl,
+    Tr,
+    Pseudo,  // English made longer and accented, to see where a text would not fit
 };
 inline constexpr int kLanguages = 13;  // without the pseudo-language
 
@@ -58,7 +58,7 @@ std::string foreign(std::string name);
 // What the player chose: a language, or the system's.
 struct choice {
     bool automatic = true;
-    lang language = lang::en;
+    lang language = lang::En;
     friend constexpr bool operator==(const choice&, const choice&) = default;
 };
 

@@ -38,9 +38,9 @@ void check_code(const RecBlock& block, std::span<const uint8_t> rom) {
 
 // The block that starts there, or null.
 const RecBlock* block_at(int linear, uint16_t address) {
-    if (static_cast<size_t>(linear) >= g_index.size()) return nullptr;  // -1 too: code in RAM
+    if (size_t(linear) >= g_index.size()) return nullptr;  // -1 too: code in RAM
     const RecBlock* block = g_index[linear];
-    return block && static_cast<uint16_t>(block->address) == address ? block : nullptr;
+    return block && uint16_t(block->address) == address ? block : nullptr;
 }
 
 const RecBlock* block_at_pc(const sms::Machine& machine) {

@@ -62,7 +62,7 @@ void init(size_t rom_size) {
         const Override& routine = kOverrides[i];
         if (!g_enabled[i] || routine.linear >= rom_size) continue;
         // After a failed trial the original code runs from the same place, and needs a block there.
-        if (rt::is_block_start(static_cast<int>(routine.linear), routine.address)) {
+        if (rt::is_block_start(int(routine.linear), routine.address)) {
             g_index[routine.linear] = &routine;
         } else {
             std::fprintf(stderr,
@@ -74,9 +74,9 @@ void init(size_t rom_size) {
 }
 
 const Override* at(int linear, uint16_t address) {
-    if (static_cast<size_t>(linear) >= g_index.size()) return nullptr;  // -1 too: code in RAM
+    if (size_t(linear) >= g_index.size()) return nullptr;  // -1 too: code in RAM
     const Override* routine = g_index[linear];
-    return routine && static_cast<uint16_t>(routine->address) == address ? routine : nullptr;
+    return routine && uint16_t(routine->address) == address ? routine : nullptr;
 }
 
 const Override* routine_at_pc(const sms::Machine& machine) {
@@ -102,9 +102,8 @@ void print_stats(FILE* file) {
         "engine: %d routines on, %d of them ran; %llu runs, %llu put back for the original "
         "(an interrupt or the frame's end due), %llu routines retired (gave up %u times, "
         "never stood)\n",
-        static_cast<int>(std::ranges::count_if(g_enabled, not_zero)),
-        static_cast<int>(std::ranges::count_if(g_kept, not_zero)),
-        static_cast<unsigned long long>(stats.kept),
+        int(std::ranges::count_if(g_enabled, not_zero)),
+        int(std::ranges::count_if(g_kept, not_zero)), static_cast<unsigned long long>(stats.kept),
         static_cast<unsigned long long>(stats.put_back),
         static_cast<unsigned long long>(stats.retired), kTrialsToGiveUp);
 }

@@ -63,7 +63,7 @@ void log_event(const hooks::EntityEvent& event) {
 
 // A word of RAM as a signed number.
 int16_t signed_word(uint16_t address) {
-    return static_cast<int16_t>(z80_read16(address));
+    return int16_t(z80_read16(address));
 }
 
 }  // namespace
@@ -117,8 +117,8 @@ int boat_dive_below = 16;
 
 int entity_events(const EntityEvent** first, int* count) {
     *first = g_events.ring.data();
-    *count = static_cast<int>(std::min<uint64_t>(g_events.total, g_events.ring.size()));
-    return static_cast<int>(g_events.total % g_events.ring.size());
+    *count = int(std::min<uint64_t>(g_events.total, g_events.ring.size()));
+    return int(g_events.total % g_events.ring.size());
 }
 uint64_t entity_event_total() {
     return g_events.total;
@@ -203,12 +203,12 @@ void flamebehind(Ctx& ctx, const PatchSite&) {
 
 void boatdive(Ctx& ctx, const PatchSite&) {
     if (boat_dive_width <= 0) return;
-    ctx.cpu->A = static_cast<uint8_t>(std::min<int>(boat_dive_width, z80_read(ram::kScreenColumn)));
+    ctx.cpu->A = uint8_t(std::min<int>(boat_dive_width, z80_read(ram::kScreenColumn)));
 }
 
 void boatdive_list(Ctx& ctx, const PatchSite&) {
     if (boat_dive_width <= 0 || boat_dive_below < 17) return;
-    ctx.cpu->A = static_cast<uint8_t>(ctx.cpu->A + boat_dive_below - 16);
+    ctx.cpu->A = uint8_t(ctx.cpu->A + boat_dive_below - 16);
 }
 
 }  // namespace hooks

@@ -41,7 +41,7 @@ uint8_t guarded_in(uint16_t port) {
 
 void guarded_out(uint16_t port, uint8_t value) {
     note_io();
-    if (g_guarded.log) g_guarded.log->push_back(static_cast<uint16_t>(port << 8 | value));
+    if (g_guarded.log) g_guarded.log->push_back(uint16_t(port << 8 | value));
     g_guarded.on_out(port, value);
 }
 
@@ -71,7 +71,7 @@ int try_routine(sms::Machine& machine, const Override& routine, uint64_t target_
     const bool kept =
         !g_broken && !interrupt_is_due(machine) && safe(machine, g_lines, before.io_touched);
     hooks_trial_end(kept);
-    note(static_cast<int>(&routine - kOverrides), kept);
+    note(int(&routine - kOverrides), kept);
     if (kept) {
         stats.kept++;
         return g_lines;
@@ -150,7 +150,7 @@ bool interrupt_is_due(const sms::Machine& machine) {
 void run_routine(sms::Machine& machine, uint16_t start, bool use_routines, int sp_limit) {
     Z80& cpu = machine.cpu;
     cpu.PC = start;
-    const uint16_t limit = sp_limit < 0 ? cpu.SP : static_cast<uint16_t>(sp_limit);
+    const uint16_t limit = sp_limit < 0 ? cpu.SP : uint16_t(sp_limit);
     const Nested nested;
     while (cpu.SP <= limit) {
         if (g_broken || cpu.halted || g_nested > kMostNested || is_too_late(machine)) {
@@ -181,7 +181,7 @@ bool Ctx::call_to(uint16_t target, uint16_t return_address, uint16_t entry_sp) {
     const uint16_t frame = cpu->SP;
     run_routine(*machine, target, true, frame);
     if (g_broken) return true;
-    if (cpu->SP == static_cast<uint16_t>(frame + 2) && cpu->PC == return_address) return false;
+    if (cpu->SP == uint16_t(frame + 2) && cpu->PC == return_address) return false;
     // The callee dropped its return address: what it does instead ends the caller as well.
     run_routine(*machine, cpu->PC, true, entry_sp);
     return true;

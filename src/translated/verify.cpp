@@ -100,8 +100,8 @@ void compare_ram(const State& before, const State& original, const State& routin
     int differing = 0;
     for (size_t i = 0; i < before.ram.size(); i++) {
         if (original.ram[i] == routine.ram[i] || ++differing > kMostBytes) continue;
-        found.add("RAM %04x %02x vs %02x (was %02x)", static_cast<unsigned>(0xC000 + i),
-                  original.ram[i], routine.ram[i], before.ram[i]);
+        found.add("RAM %04x %02x vs %02x (was %02x)", unsigned(0xC000 + i), original.ram[i],
+                  routine.ram[i], before.ram[i]);
     }
     if (differing > kMostBytes) found.add("(%d RAM bytes in all)", differing);
 }
@@ -219,7 +219,7 @@ int check_routine(sms::Machine& machine, int routine, void (*run)(Ctx& ctx),
 void run_verify(sms::Machine& machine, uint64_t target_cycles) {
     report_at_exit();
     const TryRoutine check = [](sms::Machine& checked, const Override& routine, uint64_t target) {
-        const int number = static_cast<int>(&routine - kOverrides);
+        const int number = int(&routine - kOverrides);
         return check_routine(checked, number, routine.run, target);
     };
     run_with_routines(machine, target_cycles, check);

@@ -213,7 +213,7 @@ bool shows_ground(const render::Frame& frame, int x, int y) {
 
 // Who jumps for ground that only the picture shows loses a life.
 TEST_F(GameFrames, AMatchShowsTheGroundThatIsThereAtEveryWidth) {
-    constexpr game::arena::Who kWho[4] = {game::arena::Who::human, game::arena::Who::cpu};
+    constexpr game::arena::Who kWho[4] = {game::arena::Who::Human, game::arena::Who::Cpu};
     ASSERT_TRUE(app->pack.load(folder.write("pack", small_pack()), nullptr));
     game::arena::Arena& arena = app->game.arena;
     arena.stage = 1;

@@ -45,7 +45,7 @@ class HudTest : public testing::Test {
         return picture;
     }
 
-    OpenGpu gpu{Gpu::kOpenGl, kWidth, kHeight};
+    OpenGpu gpu{Gpu::OpenGl, kWidth, kHeight};
     render::Renderer renderer;
     gfx::OwnedTexture target;
     Hud hud;
@@ -178,7 +178,7 @@ TEST_F(HudTest, ResultsFitEveryWindow) {
         {854, 480, 16.0f / 9},  {854, 480, 32.0f / 9},
         {1280, 720, 16.0f / 9}, {600, 1000, 16.0f / 9},
     };
-    tr::apply(tr::lang::de);  // has long words
+    tr::apply(tr::lang::De);  // has long words
     Hud::Arena& arena = hud.arena;
     arena.over = true;
     arena.seated = {true, true, true, true};
@@ -203,7 +203,7 @@ TEST_F(HudTest, ResultsFitEveryWindow) {
         EXPECT_GT(titles.left, 2);
         EXPECT_LT(titles.right, c.width - 3);
     }
-    tr::apply(tr::lang::en);
+    tr::apply(tr::lang::En);
 }
 
 // "0 STÜRZE 0 STÜRZE" reads as one line unless more than a blank lies between.
@@ -240,7 +240,7 @@ TEST_F(HudTest, ResultsKeepTheirColumnsApart) {
             EXPECT_EQ(gaps, 3);
         }
     }
-    tr::apply(tr::lang::en);
+    tr::apply(tr::lang::En);
 }
 
 // Four stand side by side below the fighters: longer words would make all of them tiny.
@@ -258,7 +258,7 @@ TEST_F(HudTest, TitlesFitBelowTheFighters) {
         for (const tr::text stat : {tr::STAT_KO, tr::STAT_FALL})
             EXPECT_LE(width_of(tr::fill(stat, {{"n", "12"}})), kRoom) << std::string(stat);
     }
-    tr::apply(tr::lang::en);
+    tr::apply(tr::lang::En);
 }
 
 TEST_F(HudTest, ButtonTellsWhereItIs) {

@@ -46,7 +46,7 @@ class Menus : public testing::Test {
         app->apply_shader();
     }
     ~Menus() override {
-        tr::apply(tr::lang::en);
+        tr::apply(tr::lang::En);
         for (PadPlace& place : app->pads) SDL_CloseGamepad(place.gamepad);
         app->renderer.shutdown();
         app->device.release();  // it is `gpu`'s
@@ -87,7 +87,7 @@ class Menus : public testing::Test {
         EXPECT_EQ(folder.read_text("settings.ini"), folder.read_text("now.ini"));
     }
 
-    OpenGpu gpu{Gpu::kOpenGl, kWidth, kHeight};
+    OpenGpu gpu{Gpu::OpenGl, kWidth, kHeight};
     TempFolder folder;
     std::unique_ptr<App> app = std::make_unique<App>();
 };
@@ -111,7 +111,7 @@ class MenusByDevice : public Menus, public testing::WithParamInterface<Device> {
         else if (GetParam() == Device::Gamepad)
             input(std::string("Pad=") + kButtons[key]);
         else
-            click(key == Page::Back ? -1 : page().row, key);
+            click(key == Page::kBack ? -1 : page().row, key);
     }
     const Page::Spot* spot_of(int row, Page::Key key) {
         const auto found = std::find_if(page().spots.begin(), page().spots.end(), [&](auto& spot) {
@@ -127,9 +127,9 @@ class MenusByDevice : public Menus, public testing::WithParamInterface<Device> {
               std::to_string(int(spot->y + spot->height / 2)));
     }
     void point_at(int row) {
-        for (int pages = 0; !spot_of(row, Page::Select) && pages < 5; pages++)
-            click(-1, row < page().first ? Page::PreviousPage : Page::NextPage);
-        const Page::Spot* spot = spot_of(row, Page::Select);
+        for (int pages = 0; !spot_of(row, Page::kSelect) && pages < 5; pages++)
+            click(-1, row < page().first ? Page::kPreviousPage : Page::kNextPage);
+        const Page::Spot* spot = spot_of(row, Page::kSelect);
         ASSERT_NE(spot, nullptr) << "entry " << row << " isn't in view";
         SDL_Event event{};
         event.type = SDL_EVENT_MOUSE_MOTION;
@@ -142,7 +142,7 @@ class MenusByDevice : public Menus, public testing::WithParamInterface<Device> {
     void go_to(int row) {
         if (GetParam() == Device::Mouse) return point_at(row);
         for (int i = 0; page().row != row && i < 20; i++)
-            press(page().row < row ? Page::Down : Page::Up);
+            press(page().row < row ? Page::kDown : Page::kUp);
     }
 
     // Changes every value on the page, and visits the pages that lie behind it.
@@ -153,8 +153,9 @@ class MenusByDevice : public Menus, public testing::WithParamInterface<Device> {
             const Menu::Item item = page().items[size_t(row)];
             SCOPED_TRACE(page().title + ": " + item.label);
             if (item.steps) {
-                press(Page::Right);
-                if (page().items[size_t(row)].value == item.value) press(Page::Left);  // at its end
+                press(Page::kRight);
+                if (page().items[size_t(row)].value == item.value)
+                    press(Page::kLeft);  // at its end
                 EXPECT_NE(page().items[size_t(row)].value, item.value);
                 entries_changed++;
                 expect_saved();
@@ -165,10 +166,10 @@ class MenusByDevice : public Menus, public testing::WithParamInterface<Device> {
     }
     void visit(Kind kind) {
         const Kind before = page().kind;
-        press(Page::Select);
+        press(Page::kSelect);
         ASSERT_TRUE(is_open(kind));
         work_through_page();
-        press(Page::Back);
+        press(Page::kBack);
         EXPECT_TRUE(is_open(before));
     }
 
@@ -189,7 +190,7 @@ TEST_P(MenusByDevice, ChangeAndSaveEverySetting) {
         visit(kPages[i]);
     }
     EXPECT_GE(entries_changed, 22);
-    press(Page::Back);
+    press(Page::kBack);
     EXPECT_EQ(app->active_menu(), nullptr);
 }
 
@@ -197,9 +198,9 @@ TEST_P(MenusByDevice, ChooseALanguage) {
     app->open_menu();
     app->open_page(Kind::Language);
     iterate();
-    const int german = 1 + int(tr::lang::de);
+    const int german = 1 + int(tr::lang::De);
     go_to(german);
-    press(Page::Select);
+    press(Page::kSelect);
     EXPECT_EQ(app->settings.language, "de");
     EXPECT_EQ(page().title, "Sprache");
     EXPECT_FALSE(page().items[size_t(german)].value.empty()) << "the chosen one has a mark";
@@ -213,11 +214,11 @@ TEST_P(MenusByDevice, SaveAndLoadAState) {
     iterate();
     EXPECT_FALSE(page().items[1].usable) << "there is nothing to load yet";
     go_to(0);
-    press(Page::Select);
+    press(Page::kSelect);
     EXPECT_TRUE(std::filesystem::exists(folder.path("quicksave.state")));
     EXPECT_TRUE(page().items[1].usable);
     go_to(1);
-    press(Page::Select);
+    press(Page::kSelect);
     EXPECT_EQ(app->active_menu(), nullptr) << "the loaded game goes on at once";
 }
 
@@ -417,9 +418,9 @@ TEST_F(Menus, MessagesLeaveTheEntriesFree) {
 }
 
 TEST_F(Menus, LinesBreakWhereAReaderWouldBreakThem) {
-    tr::apply(tr::lang::ko);
+    tr::apply(tr::lang::Ko);
     EXPECT_EQ(wrapped("햄버거는 음식에서", 80), (std::vector<std::string>{"햄버거는", "음식에서"}));
-    tr::apply(tr::lang::ja);
+    tr::apply(tr::lang::Ja);
     EXPECT_EQ(wrapped("食べ物で選ぶ。", 75), (std::vector<std::string>{"食べ物で選", "ぶ。"}));
     EXPECT_EQ(wrapped("/games/console/a.sms", 120),
               (std::vector<std::string>{"/games/", "console/a.sms"}));
@@ -563,7 +564,7 @@ TEST_F(Menus, StartAMatchOfKeyboardPadsAndComputer) {
     EXPECT_FALSE(lobby.open);
     EXPECT_EQ(arena.clock(), "2:00");
     EXPECT_EQ(arena.stage_kind(arena.level), 2);
-    EXPECT_EQ(arena.fighters[3].who, game::arena::Who::cpu);
+    EXPECT_EQ(arena.fighters[3].who, game::arena::Who::Cpu);
     play("F7", 100);
     EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_STATE_ARENA));
 

@@ -42,7 +42,7 @@ class Threads : public testing::Test {
         };
     }
     void TearDown() override {
-        tr::apply(tr::lang::en);
+        tr::apply(tr::lang::En);
         if (app->device) app->shut_down();
     }
 
@@ -128,7 +128,7 @@ TEST_F(Threads, TheWorkersPicturesShowAllThatTheGamesOwnShow) {
             return cell >> 24 == (render::kCellScene | render::kCellMixA);
         });
     };
-    tr::apply(tr::lang::ja);  // the console has none of its letters
+    tr::apply(tr::lang::Ja);  // the console has none of its letters
     app->settings.run_timer = 1;
     app->apply_picture_options();
     for (int i = 0; i < 640; i++) game.frame(i % 200 < 5 ? sms::pad::kButton1 : 0, 0, false);
@@ -150,7 +150,7 @@ TEST_F(Threads, TheWorkersPicturesShowAllThatTheGamesOwnShow) {
     EXPECT_GT(letter_pixels(), 100);
 
     using game::arena::Who;
-    constexpr Who kPlayers[] = {Who::human, Who::cpu, Who::nobody, Who::nobody};
+    constexpr Who kPlayers[] = {Who::Human, Who::Cpu, Who::Nobody, Who::Nobody};
     ASSERT_TRUE(game.start_arena(1, kPlayers, nullptr));
     const render::Frame::Hud::Arena& match = build_both()->arena;
     EXPECT_TRUE(match.playing);
@@ -229,7 +229,7 @@ TEST_F(Threads, AfterAFailedMakingTheGameGoesOnAndTheNextStartAsks) {
 
     std::filesystem::remove(app->settings.rom);
     app->toaster = {};
-    app->menu_key(Menu::Select);
+    app->menu_key(Menu::kSelect);
     iterate(1);
     EXPECT_FALSE(app->making.pack_making());
     EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_PACK_FAILED));

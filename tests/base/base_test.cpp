@@ -97,7 +97,7 @@ TEST(SafeFile, ASecondWriterThreadWaitsAndLeavesTheFirstOnesFileWhole) {
 
     auto opened = std::async(std::launch::async, [&] { return open_write_temp(path); });
     EXPECT_EQ(opened.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
-    EXPECT_TRUE(commit_write_temp(first, path, ToDisk::kForced));
+    EXPECT_TRUE(commit_write_temp(first, path, ToDisk::Forced));
 
     FILE* second = opened.get();
     ASSERT_NE(second, nullptr);
@@ -130,13 +130,13 @@ TEST(Regions, AreNumberedByTheirFirstCell) {
         for (const auto& region : regions.list) sizes.push_back(region.size);
         return sizes;
     };
-    const GridRegions by_sides = label_regions(mask, Touching::kBySides);
+    const GridRegions by_sides = label_regions(mask, Touching::BySides);
     EXPECT_EQ(sizes(by_sides), (std::vector{3, 7, 1}));
     EXPECT_EQ(by_sides.largest(), 1);
     EXPECT_EQ(by_sides.list[1].box, (GridBox{0, 1, 3, 4}));
-    EXPECT_EQ(sizes(label_regions(mask, Touching::kBySidesOrCorners)), (std::vector{10, 1}));
+    EXPECT_EQ(sizes(label_regions(mask, Touching::BySidesOrCorners)), (std::vector{10, 1}));
 
     mask[{1, 3}] = 2;
-    EXPECT_EQ(sizes(label_regions(mask, Touching::kBySides)), (std::vector{3, 3, 3, 1, 1}));
-    EXPECT_EQ(label_regions(GridMask(0, 3), Touching::kBySides).largest(), GridRegions::kNone);
+    EXPECT_EQ(sizes(label_regions(mask, Touching::BySides)), (std::vector{3, 3, 3, 1, 1}));
+    EXPECT_EQ(label_regions(GridMask(0, 3), Touching::BySides).largest(), GridRegions::kNone);
 }

@@ -112,10 +112,10 @@ TEST_F(MachineTest, PadsAnswerInverted) {
 TEST_F(MachineTest, FramesEndBelowThePicture) {
     start(line_logger());
     machine.run_frame();
-    EXPECT_NEAR(static_cast<double>(machine.cpu.cycles), 193 * 228, 23);
+    EXPECT_NEAR(double(machine.cpu.cycles), 193 * 228, 23);
     EXPECT_EQ(machine.line, 193);
     machine.run_frame();
-    EXPECT_NEAR(static_cast<double>(machine.cpu.cycles), (193 + 262) * 228, 23);
+    EXPECT_NEAR(double(machine.cpu.cycles), (193 + 262) * 228, 23);
     EXPECT_EQ(machine.line, 193);
     EXPECT_EQ(machine.frames, 2u);
 }
@@ -151,7 +151,7 @@ TEST_F(MachineTest, LogsEachNewSoundRequestOnce) {
         machine.run_frame();
     };
     machine.runner = [](Machine& m, uint64_t target) { m.cpu.cycles = target; };
-    for (int value : {0x00, 0x8A, 0x8A, 0x98, 0x00, 0x98}) show(static_cast<uint8_t>(value));
+    for (int value : {0x00, 0x8A, 0x8A, 0x98, 0x00, 0x98}) show(uint8_t(value));
     EXPECT_EQ(machine.sound_log, (std::vector<uint8_t>{0x8A, 0x98, 0x98}));
 }
 
@@ -167,7 +167,7 @@ TEST_F(MachineTest, SoundComesWithThePictureOrForAnAddOn) {
     machine.psg.write(0x90);  // channel 0 held up at full volume
     machine.run_frame();
     EXPECT_EQ(machine.audio, std::vector<int16_t>(machine.audio.size(), 8000));
-    EXPECT_NEAR(static_cast<double>(machine.audio.size()) / 2, 801 * 193 / 262, 2);
+    EXPECT_NEAR(double(machine.audio.size()) / 2, 801 * 193 / 262, 2);
 
     machine.audio.clear();
     machine.no_video = true;
@@ -178,7 +178,7 @@ TEST_F(MachineTest, SoundComesWithThePictureOrForAnAddOn) {
     machine.extra = &halver;
     machine.run_frame();
     EXPECT_EQ(machine.audio, std::vector<int16_t>(machine.audio.size(), 4000));
-    EXPECT_NEAR(static_cast<double>(machine.audio.size()) / 2, 801, 2);
+    EXPECT_NEAR(double(machine.audio.size()) / 2, 801, 2);
 }
 
 TEST_F(MachineTest, FrameHookMayExchangeTheRom) {

@@ -57,7 +57,7 @@ TEST(MenuSounds, AreWhatTheGamesDriverPlays) {
     menu_sfx::make(*machine);
 
     const std::vector<int16_t>& sound = menu_sfx::clip(Id::Move);
-    EXPECT_NEAR(static_cast<double>(sound.size()) / 2, 20 * 801 + 480, 10);
+    EXPECT_NEAR(double(sound.size()) / 2, 20 * 801 + 480, 10);
     EXPECT_NEAR(std::abs(sound[2000]), 8000, 10);
     EXPECT_EQ(sound.back(), 0);
     EXPECT_EQ(menu_sfx::clip(Id::Step), sound) << "each clip starts afresh";

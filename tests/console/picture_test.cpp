@@ -94,9 +94,9 @@ TEST(Picture, EqualsTheSlowRendererWhateverTheGameWrites) {
     const auto vdp = std::make_unique<Vdp>();
     for (int picture = 0; picture < 100; picture++) {
         vdp->reset();
-        for (uint8_t& byte : vdp->vram) byte = static_cast<uint8_t>(random());
+        for (uint8_t& byte : vdp->vram) byte = uint8_t(random());
         for (uint8_t& colour : vdp->cram) colour = random() & 0x3F;
-        for (uint8_t& value : vdp->reg) value = static_cast<uint8_t>(random());
+        for (uint8_t& value : vdp->reg) value = uint8_t(random());
         vdp->reg[1] |= picture % 10 ? 0x40 : 0;
         // An early end of the list would leave most pictures without sprites, and without the crowd
         // at the top few lines would have too many.

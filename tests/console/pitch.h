@@ -22,7 +22,7 @@ inline double measured_pitch(const std::vector<int16_t>& samples) {
     for (size_t i = 1; i < samples.size(); i++) {
         if (samples[i - 1] >= 0 || samples[i] < 0) continue;
         const double step = samples[i] - samples[i - 1];
-        last = static_cast<double>(i) - samples[i] / step;
+        last = double(i) - samples[i] / step;
         if (rises++ == 0) first = last;
     }
     return (rises - 1) * sms::kSampleRate / (last - first);

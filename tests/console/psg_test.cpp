@@ -15,9 +15,9 @@ using sms::Psg;
 constexpr int kCyclesPerFrame = 228 * 262;
 
 void set_tone(Psg& psg, int channel, int period, int volume) {
-    psg.write(static_cast<uint8_t>(0x80 | channel << 5 | (period & 0x0F)));
-    psg.write(static_cast<uint8_t>(period >> 4));
-    psg.write(static_cast<uint8_t>(0x90 | channel << 5 | volume));
+    psg.write(uint8_t(0x80 | channel << 5 | (period & 0x0F)));
+    psg.write(uint8_t(period >> 4));
+    psg.write(uint8_t(0x90 | channel << 5 | volume));
 }
 
 TEST(Psg, RegistersAreWrittenByLatchAndDataBytes) {
@@ -55,7 +55,7 @@ TEST(Psg, AFrameHasItsShareOf48000SamplesASecond) {
     EXPECT_EQ(samples.size(), 6u);
     samples.clear();
     for (int line = 0; line < 262 * 60; line++) psg.run(228, samples);
-    EXPECT_NEAR(static_cast<double>(samples.size()) / 2 / 60, 801.0, 0.5);
+    EXPECT_NEAR(double(samples.size()) / 2 / 60, 801.0, 0.5);
     EXPECT_EQ(std::ranges::count(samples, 0), std::ssize(samples)) << "silent after a reset";
 }
 
@@ -132,7 +132,7 @@ TEST(Psg, AStateFromAFileIsMadeSafe) {
     psg.settle(sms::kSampleRate);
     std::vector<int16_t> samples;
     psg.run(kCyclesPerFrame, samples);
-    EXPECT_NEAR(static_cast<double>(samples.size()) / 2, 801, 2);
+    EXPECT_NEAR(double(samples.size()) / 2, 801, 2);
     EXPECT_EQ(psg.volume[3], 0x0F);
     EXPECT_NE(psg.lfsr, 0);
 }

@@ -9,13 +9,13 @@
 #include "console/z80.h"
 
 inline void put_bytes(std::vector<uint8_t>& image, size_t at, const std::vector<uint8_t>& bytes) {
-    std::copy(bytes.begin(), bytes.end(), image.begin() + static_cast<ptrdiff_t>(at));
+    std::copy(bytes.begin(), bytes.end(), image.begin() + ptrdiff_t(at));
 }
 
 // Every bank begins with its own number, from offset 0x400 on.
 inline std::vector<uint8_t> numbered_banks(int count) {
     std::vector<uint8_t> image(count * 0x4000);
-    for (size_t i = 0; i < image.size(); i++) image[i] = static_cast<uint8_t>(i / 0x4000);
+    for (size_t i = 0; i < image.size(); i++) image[i] = uint8_t(i / 0x4000);
     return image;
 }
 

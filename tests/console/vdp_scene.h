@@ -9,20 +9,20 @@
 #include "console/vdp.h"
 
 inline void set_register(sms::Vdp& vdp, int number, int value) {
-    vdp.write_control(static_cast<uint8_t>(value));
-    vdp.write_control(static_cast<uint8_t>(0x80 | number));
+    vdp.write_control(uint8_t(value));
+    vdp.write_control(uint8_t(0x80 | number));
 }
 
 inline void write_vram(sms::Vdp& vdp, int address, const std::vector<uint8_t>& bytes) {
-    vdp.write_control(static_cast<uint8_t>(address));
-    vdp.write_control(static_cast<uint8_t>(0x40 | address >> 8));
+    vdp.write_control(uint8_t(address));
+    vdp.write_control(uint8_t(0x40 | address >> 8));
     for (uint8_t byte : bytes) vdp.write_data(byte);
 }
 
 inline void set_colour(sms::Vdp& vdp, int index, int colour) {
-    vdp.write_control(static_cast<uint8_t>(index));
+    vdp.write_control(uint8_t(index));
     vdp.write_control(0xC0);
-    vdp.write_data(static_cast<uint8_t>(colour));
+    vdp.write_data(uint8_t(colour));
 }
 
 // Eight rows of eight pixels; a hexadecimal digit is the pixel's colour, anything else colour 0.
@@ -44,8 +44,8 @@ inline std::vector<uint8_t> tile(const std::array<std::string_view, 8>& rows) {
 
 // The table lies at 0x3F00, as after a reset; `y` is one above the sprite's first line.
 inline void put_sprite(sms::Vdp& vdp, int index, int x, int y, int pattern) {
-    write_vram(vdp, 0x3F00 + index, {static_cast<uint8_t>(y)});
-    write_vram(vdp, 0x3F80 + index * 2, {static_cast<uint8_t>(x), static_cast<uint8_t>(pattern)});
+    write_vram(vdp, 0x3F00 + index, {uint8_t(y)});
+    write_vram(vdp, 0x3F80 + index * 2, {uint8_t(x), uint8_t(pattern)});
 }
 
 inline void end_sprites(sms::Vdp& vdp, int count) {
@@ -81,8 +81,8 @@ inline void draw_test_card(sms::Vdp& vdp) {
             const int turned = column % 4 * 2;
             const int palette = row % 4 == 0 ? 8 : 0;
             write_vram(vdp, 0x3800 + row * 64 + column * 2,
-                       {static_cast<uint8_t>(in_front ? kFrame : kLetter),
-                        static_cast<uint8_t>(turned | palette | (in_front ? 16 : 0))});
+                       {uint8_t(in_front ? kFrame : kLetter),
+                        uint8_t(turned | palette | (in_front ? 16 : 0))});
         }
     }
     for (int i = 0; i < 9; i++) put_sprite(vdp, i, 12 + i * 26, 90, kBall);

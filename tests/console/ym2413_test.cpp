@@ -22,7 +22,7 @@ class Ym2413 : public testing::Test {
     }
     ~Ym2413() override { OPLL_delete(chip); }
 
-    void write(uint32_t reg, int value) { OPLL_writeReg(chip, reg, static_cast<uint8_t>(value)); }
+    void write(uint32_t reg, int value) { OPLL_writeReg(chip, reg, uint8_t(value)); }
 
     void strike(int number, int block, int instrument = 0, int volume = 0) {
         write(0x30, instrument << 4 | volume);
@@ -33,7 +33,7 @@ class Ym2413 : public testing::Test {
     void release() { write(0x20, pitch_high); }
 
     std::vector<int16_t> record(double seconds) {
-        std::vector<int16_t> samples(static_cast<size_t>(seconds * sms::kSampleRate));
+        std::vector<int16_t> samples(size_t(seconds * sms::kSampleRate));
         for (int16_t& sample : samples) sample = OPLL_calc(chip);
         return samples;
     }
@@ -45,7 +45,7 @@ class Ym2413 : public testing::Test {
 double loudness(const std::vector<int16_t>& samples) {
     double sum = 0;
     for (const double sample : samples) sum += sample * sample;
-    return std::sqrt(sum / static_cast<double>(samples.size()));
+    return std::sqrt(sum / double(samples.size()));
 }
 
 double decibels(double louder, double quieter) {
@@ -56,7 +56,7 @@ double decibels(double louder, double quieter) {
 double brightness(const std::vector<int16_t>& samples) {
     std::vector<int16_t> changes;
     for (size_t i = 1; i < samples.size(); i++) {
-        changes.push_back(static_cast<int16_t>((samples[i] - samples[i - 1]) / 2));
+        changes.push_back(int16_t((samples[i] - samples[i - 1]) / 2));
     }
     return loudness(changes) / loudness(samples);
 }
@@ -102,7 +102,7 @@ double time_to_fade(const std::vector<int16_t>& samples) {
     for (size_t at = 0; at + kStep <= samples.size(); at += kStep) {
         const auto* const first = &samples[at];
         if (std::abs(*std::max_element(first, first + kStep)) < 20) {
-            return static_cast<double>(at) / sms::kSampleRate;
+            return double(at) / sms::kSampleRate;
         }
     }
     return HUGE_VAL;

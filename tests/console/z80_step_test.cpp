@@ -272,7 +272,7 @@ TEST(Z80Interrupt, Mode2ReadsItsVectorAfterThePush) {
     for (const Case& c : {Case{0x3F, 0x3FFF, 0x4000}, Case{0xFF, 0xFFFF, 0x0000}}) {
         FlatBus bus;
         bus.memory[c.high] = 0x56;
-        Z80 cpu{.SP = static_cast<uint16_t>(c.low + 2), .PC = 0x1278, .I = c.i, .IFF1 = 1, .IM = 2};
+        Z80 cpu{.SP = uint16_t(c.low + 2), .PC = 0x1278, .I = c.i, .IFF1 = 1, .IM = 2};
         cpu.SP = c.low + 1;  // the push overwrites the vector's low byte with PC's high byte
         EXPECT_EQ(z80_irq(cpu), 19);
         EXPECT_EQ(cpu.PC, 0x5612);

@@ -11,7 +11,7 @@ std::string text_in_row(const game::Game& game, int row) {
     std::string text;
     for (int column = 8; column < 28; column++) {
         const uint8_t tile = vdp.vram[((vdp.reg[2] & 0x0E) << 10) + 64 * row + 2 * column];
-        text += static_cast<char>(tile + 0x70);
+        text += char(tile + 0x70);
     }
     text.erase(text.find_last_not_of(' ') + 1);
     return text;

@@ -20,7 +20,7 @@ namespace {
 std::vector<uint8_t> rom_with_food(uint8_t colour) {
     std::vector<uint8_t> rom(0x20000);
     const auto put = [&](size_t at, std::initializer_list<int> bytes) {
-        for (const int byte : bytes) rom[at++] = static_cast<uint8_t>(byte);
+        for (const int byte : bytes) rom[at++] = uint8_t(byte);
     };
     put(0x0100, {0x21, 0x10, 0x80, 0x11, 0xA0, 0x61, 0x01, 0x60, 0x00, 0xCD, 0, 0});
     put(0x0200, {0x3E, 0x84, 0x32, 0xFF, 0xFF, 0x21, 0x00, 0x90, 0x11, 0x00, 0x6C, 0xCD, 0, 0});
@@ -36,7 +36,7 @@ std::vector<uint8_t> rom_with_food(uint8_t colour) {
     for (const auto& [first, second] :
          {std::pair{0xFF, 0x00}, {0x00, 0xFF}, {0x00, 0xFF}, {0x00, 0x00}}) {
         put(at, {88, 0, 0x80 | 16});
-        for (int i = 0; i < 16; i++) rom[at + 3 + i] = static_cast<uint8_t>(i < 8 ? first : second);
+        for (int i = 0; i < 16; i++) rom[at + 3 + i] = uint8_t(i < 8 ? first : second);
         at += 20;  // and the 0 that ends the plane
     }
     return rom;
@@ -50,7 +50,7 @@ food::Set set_of(const std::vector<uint8_t>& rom) {
 
 int count_colour(const uint8_t* tile, uint8_t colour) {
     const auto pixels = game::planar_pixels(tile);
-    return static_cast<int>(std::count(pixels.begin(), pixels.end(), colour));
+    return int(std::count(pixels.begin(), pixels.end(), colour));
 }
 
 }  // namespace

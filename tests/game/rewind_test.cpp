@@ -63,10 +63,10 @@ TEST(ImageDelta, LeadsBackToTheOlderImage) {
     std::mt19937 random(3);
     for (int i = 0; i < 300; i++) {
         Bytes older(random() % 3000), delta;
-        for (uint8_t& byte : older) byte = static_cast<uint8_t>(random());
+        for (uint8_t& byte : older) byte = uint8_t(random());
         Bytes newer = older;
         for (size_t k = random() % (older.size() + 1); k-- > 0;)
-            newer[random() % newer.size()] = static_cast<uint8_t>(random());
+            newer[random() % newer.size()] = uint8_t(random());
         game::encode_delta(older, newer, delta);
         game::apply_delta(delta, newer);
         ASSERT_EQ(newer, older);
@@ -99,7 +99,7 @@ TEST(Rewind, PlaysTheSkippedSoundBackwards) {
     const std::vector<int16_t> heard = game->machine.audio;
     ASSERT_GT(std::ranges::max(heard), 100);
     std::vector<int16_t> backwards(heard.rbegin(), heard.rend());  // both sides are the same
-    for (int16_t& sample : backwards) sample = static_cast<int16_t>(sample * 7 / 8);
+    for (int16_t& sample : backwards) sample = int16_t(sample * 7 / 8);
     game->machine.audio.clear();
     ASSERT_TRUE(game->rewind_step(1));
     EXPECT_TRUE(game->machine.audio == backwards);

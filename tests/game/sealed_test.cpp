@@ -15,10 +15,9 @@ Bytes packed_art(size_t cut_off = 0) {
     Bytes bytes;
     for (int picture = 0; picture < 50; picture++) {
         const int colours = picture < 35 ? 20 : 19;  // 985 in all: the stream's size is fixed
-        bytes.push_back(static_cast<uint8_t>(colours));
+        bytes.push_back(uint8_t(colours));
         for (int i = 0; i < colours; i++) {
-            bytes.insert(bytes.end(),
-                         {static_cast<uint8_t>(i), static_cast<uint8_t>(picture), 0x30});
+            bytes.insert(bytes.end(), {uint8_t(i), uint8_t(picture), 0x30});
         }
         const size_t first_pixel = bytes.size();
         bytes.resize(first_pixel + title_art::kAreas[picture % 5].pixels());
@@ -33,7 +32,7 @@ Bytes packed_art(size_t cut_off = 0) {
                bytes[at + same] == bytes[at - 1])
             same++;
         if (same >= 3) {
-            packed.insert(packed.end(), {static_cast<uint8_t>(0x80 | (same - 3)), 1, 0});
+            packed.insert(packed.end(), {uint8_t(0x80 | (same - 3)), 1, 0});
             at += same;
         } else {
             packed.insert(packed.end(), {0, bytes[at++]});
@@ -48,7 +47,7 @@ TEST(Sealed, OpensOnlyWithItsKeyBlock) {
     const Bytes key = cartridge_image(), wrong_key = second_revision_image();
     for (const size_t size : {1, 20, 21, 5000}) {
         Bytes plain(size);
-        for (size_t i = 0; i < size; i++) plain[i] = static_cast<uint8_t>(i);
+        for (size_t i = 0; i < size; i++) plain[i] = uint8_t(i);
         const Bytes sealed = open_sealed(plain.data(), size, key);
         EXPECT_NE(sealed, plain);
         const std::string check = tagged_sha1(kCheckTag, plain);

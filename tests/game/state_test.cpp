@@ -204,7 +204,7 @@ TEST(SavedState, SurvivesDamage) {
         // Most random damage hits the picture; aim some of it at the registers.
         for (const size_t at :
              {random() % 56, 56 + 16'384 + random() % 64, 237'952 + random() % 80}) {
-            if (at < bytes.size() && at >= 8) bytes[at] = static_cast<uint8_t>(random());
+            if (at < bytes.size() && at >= 8) bytes[at] = uint8_t(random());
         }
         if (!game->restore(bytes, nullptr)) continue;
         loaded++;

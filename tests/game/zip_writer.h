@@ -26,9 +26,9 @@ inline std::vector<uint8_t> raw_deflate(const std::vector<uint8_t>& bytes) {
     deflateInit2(&stream, 6, Z_DEFLATED, -15, 8, Z_DEFAULT_STRATEGY);
     std::vector<uint8_t> out(deflateBound(&stream, bytes.size()));
     stream.next_in = const_cast<Bytef*>(bytes.data());
-    stream.avail_in = static_cast<uInt>(bytes.size());
+    stream.avail_in = uInt(bytes.size());
     stream.next_out = out.data();
-    stream.avail_out = static_cast<uInt>(out.size());
+    stream.avail_out = uInt(out.size());
     deflate(&stream, Z_FINISH);
     out.resize(stream.total_out);
     deflateEnd(&stream);
@@ -48,15 +48,12 @@ inline std::vector<uint8_t> make_zip(const std::vector<ZipItem>& items,
         std::vector<uint8_t> shared;
         append_u16(shared, 20);  // version needed
         append_u16(shared, item.flags);
-        append_u16(shared, static_cast<uint16_t>(item.method >= 0 ? item.method
-                                                 : item.deflated  ? 8
-                                                                  : 0));
+        append_u16(shared, uint16_t(item.method >= 0 ? item.method : item.deflated ? 8 : 0));
         append_u32(shared, 0);  // time and date
         append_u32(shared, crc32(item.bytes) ^ item.crc_error);
-        append_u32(shared, static_cast<uint32_t>(data.size()));
-        append_u32(shared,
-                   static_cast<uint32_t>(item.size >= 0 ? item.size : int64_t(item.bytes.size())));
-        append_u16(shared, static_cast<uint16_t>(item.name.size()));
+        append_u32(shared, uint32_t(data.size()));
+        append_u32(shared, uint32_t(item.size >= 0 ? item.size : int64_t(item.bytes.size())));
+        append_u16(shared, uint16_t(item.name.size()));
         append_u16(shared, 0);  // extra field
 
         append_u32(directory, 0x02014B50);
@@ -65,7 +62,7 @@ inline std::vector<uint8_t> make_zip(const std::vector<ZipItem>& items,
         append_u16(directory, 0);  // comment
         append_u32(directory, 0);  // disk, attributes
         append_u32(directory, 0);
-        append_u32(directory, static_cast<uint32_t>(zip.size()));
+        append_u32(directory, uint32_t(zip.size()));
         append(directory, item.name);
 
         append_u32(zip, 0x04034B50);
@@ -73,15 +70,15 @@ inline std::vector<uint8_t> make_zip(const std::vector<ZipItem>& items,
         append(zip, item.name);
         append(zip, data);
     }
-    const auto start = static_cast<uint32_t>(zip.size());
+    const auto start = uint32_t(zip.size());
     append(zip, directory);
     append_u32(zip, 0x06054B50);
     append_u32(zip, 0);  // disks
-    append_u16(zip, static_cast<uint16_t>(items.size()));
-    append_u16(zip, static_cast<uint16_t>(items.size()));
-    append_u32(zip, static_cast<uint32_t>(directory.size()));
+    append_u16(zip, uint16_t(items.size()));
+    append_u16(zip, uint16_t(items.size()));
+    append_u32(zip, uint32_t(directory.size()));
     append_u32(zip, start);
-    append_u16(zip, static_cast<uint16_t>(comment.size()));
+    append_u16(zip, uint16_t(comment.size()));
     append(zip, comment);
     return zip;
 }

@@ -155,7 +155,7 @@ TEST(PostPrograms, LookTheSameOnBothDevices) {
         for (const render::ShaderParam& param : shader.params)
             params.push_back({param.name, param.value});
         Picture pictures[2];
-        for (const Gpu kind : {Gpu::kOpenGl, Gpu::kSdlGpu}) {
+        for (const Gpu kind : {Gpu::OpenGl, Gpu::SdlGpu}) {
             OpenGpu gpu(kind, 64, 64);
             ASSERT_NE(gpu.device, nullptr) << gpu.error;
             Picture& picture = pictures[int(kind)];

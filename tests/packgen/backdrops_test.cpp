@@ -142,8 +142,8 @@ TEST(Strip, EndsWithPiecesNarrowerThanTheirOverlap) {
 
 // Rows of '#' for opaque pixels, each ended by '/'.
 Img shape(std::string_view rows) {
-    const auto width = static_cast<int>(rows.find('/'));
-    Img picture(width, static_cast<int>(rows.size()) / (width + 1));
+    const auto width = int(rows.find('/'));
+    Img picture(width, int(rows.size()) / (width + 1));
     for (Point p : picture.box()) {
         if (rows[p.y * (width + 1) + p.x] == '#') picture[p] = kRed;
     }
@@ -155,11 +155,11 @@ TEST(Pieces, BecomeOneSolidShape) {
         shape("####....##/####....##/........../#.#......./#.#...#.../#.#...#.../####....../");
     const Img expected =
         shape("####....../####....../####....../####....../####....../####....../####....../");
-    EXPECT_EQ(recolour_piece(piece, Size::kWhole, 0, {}).cells, expected.cells);
+    EXPECT_EQ(recolour_piece(piece, Size::Whole, 0, {}).cells, expected.cells);
 
     Img outlined(8, 8, opaque(0x000000));
     outlined.fill({1, 1, 7, 7}, kRed);
-    EXPECT_TRUE(recolour_piece(outlined, Size::kHalf, 0.5, {0, 0, 255}) ==
+    EXPECT_TRUE(recolour_piece(outlined, Size::Half, 0.5, {0, 0, 255}) ==
                 Img(4, 4, rungs(3, 0, 3)));
 }
 

@@ -39,7 +39,7 @@ inline Img drawn(int width, int height, int background, const std::vector<Patch>
 // Boxes, bricks, balls with and without specks, checkerboards and noise, on the first colour.
 inline Img jumble(int width, int height, const std::vector<int>& colours, uint32_t seed) {
     std::mt19937 engine(seed);
-    const auto below = [&](size_t end) { return static_cast<int>(engine() % end); };
+    const auto below = [&](size_t end) { return int(engine() % end); };
     const auto any_colour = [&] { return colours[below(colours.size())]; };
     Img picture = drawn(width, height, colours[0]);
     for (int i = 0; i < width * height / 60 + 1; i++) {
@@ -80,7 +80,7 @@ inline Dump dump_of(const std::string& group, const Img& picture, int frame = 0)
 }
 
 inline int count_of(const Img& picture, Pixel pixel) {
-    return static_cast<int>(std::count(picture.cells.begin(), picture.cells.end(), pixel));
+    return int(std::count(picture.cells.begin(), picture.cells.end(), pixel));
 }
 
 inline bool is_on_ladder(Pixel pixel) {

@@ -20,8 +20,7 @@ inline std::vector<uint8_t> damaged(std::vector<uint8_t> bytes, std::mt19937& ra
     if (bytes.empty()) return bytes;
     for (size_t i = 0, count = 1 + below(8); i < count; i++) {
         uint8_t& byte = bytes[below(bytes.size())];
-        byte =
-            below(2) ? static_cast<uint8_t>(random()) : static_cast<uint8_t>(byte ^ 1 << below(8));
+        byte = below(2) ? uint8_t(random()) : uint8_t(byte ^ 1 << below(8));
     }
     return bytes;
 }

@@ -118,7 +118,7 @@ DrawnArena::DrawnArena(const std::vector<std::string>& map, const DrawnArenaSetu
     std::array<Who, kSeats> who = setup.who;
     for_each_block(map, [&](char mark, int, int) {
         const int player = player_of(mark);
-        if (player != kNobody && who[player] == Who::nobody) who[player] = Who::human;
+        if (player != kNobody && who[player] == Who::Nobody) who[player] = Who::Human;
     });
     show(map, setup, machine);
     static_cast<Rules&>(arena) = setup.rules;

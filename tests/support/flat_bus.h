@@ -18,7 +18,7 @@
 
 // One write, port read or port write, in the order in which they happen.
 struct BusAccess {
-    enum Kind { Write, In, Out } kind;
+    enum class Kind { Write, In, Out } kind;
     uint16_t address;
     uint8_t value;
     uint64_t cycles;  // the CPU's count as the port sees it; 0 for memory, which never looks
@@ -26,7 +26,7 @@ struct BusAccess {
     bool operator==(const BusAccess&) const = default;
     friend std::ostream& operator<<(std::ostream& out, const BusAccess& access) {
         constexpr const char* names[] = {"write", "in", "out"};
-        return out << names[access.kind] << std::hex << " " << access.address << " "
+        return out << names[int(access.kind)] << std::hex << " " << access.address << " "
                    << int(access.value) << std::dec << " at " << access.cycles;
     }
 };
@@ -48,15 +48,15 @@ class FlatBus {
         }
         zbus.on_write = [](uint16_t address, uint8_t value) {
             if (address >= current->rom_size) current->memory[address] = value;
-            current->accesses.push_back({BusAccess::Write, address, value, 0});
+            current->accesses.push_back({BusAccess::Kind::Write, address, value, 0});
         };
         zbus.on_in = [](uint16_t port) {
             const uint8_t value = port_value(port);
-            current->accesses.push_back({BusAccess::In, port, value, current->cycles()});
+            current->accesses.push_back({BusAccess::Kind::In, port, value, current->cycles()});
             return value;
         };
         zbus.on_out = [](uint16_t port, uint8_t value) {
-            current->accesses.push_back({BusAccess::Out, port, value, current->cycles()});
+            current->accesses.push_back({BusAccess::Kind::Out, port, value, current->cycles()});
         };
     }
     ~FlatBus() {
@@ -67,7 +67,7 @@ class FlatBus {
     FlatBus& operator=(const FlatBus&) = delete;
 
     void put(uint16_t address, std::initializer_list<int> bytes) {
-        for (int byte : bytes) memory[address++] = static_cast<uint8_t>(byte);
+        for (int byte : bytes) memory[address++] = uint8_t(byte);
     }
 
     // What a port answers: every port something else.

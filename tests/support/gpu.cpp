@@ -10,7 +10,7 @@ OpenGpu::OpenGpu(Gpu kind, int window_w, int window_h) {
         error = SDL_GetError();
         return;
     }
-    if (kind == Gpu::kSdlGpu) {
+    if (kind == Gpu::SdlGpu) {
         window = SDL_CreateWindow("test", window_w, window_h, 0);
         device = gfx::make_sdlgpu_device(window, nullptr, false, &error);
         return;

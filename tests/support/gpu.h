@@ -15,7 +15,7 @@
 
 struct SDL_Window;
 
-enum class Gpu { kOpenGl, kSdlGpu };
+enum class Gpu { OpenGl, SdlGpu };
 
 // A window and its device. It frees both; the test frees what it made through the device.
 class OpenGpu {
@@ -52,8 +52,8 @@ class GpuTest : public testing::TestWithParam<Gpu> {
 };
 
 inline std::string gpu_name(const testing::TestParamInfo<Gpu>& info) {
-    return info.param == Gpu::kOpenGl ? "OpenGl" : "SdlGpu";
+    return info.param == Gpu::OpenGl ? "OpenGl" : "SdlGpu";
 }
 
 #define INSTANTIATE_ON_EVERY_GPU(test) \
-    INSTANTIATE_TEST_SUITE_P(, test, testing::Values(Gpu::kOpenGl, Gpu::kSdlGpu), gpu_name)
+    INSTANTIATE_TEST_SUITE_P(, test, testing::Values(Gpu::OpenGl, Gpu::SdlGpu), gpu_name)

@@ -47,9 +47,9 @@ void draw_figure(Frame& frame) {
 void add_figure(Frame& frame, int x, int y) {
     for (int half = 0; half < 2; half++) {
         Frame::Sprite sprite;
-        sprite.x = static_cast<int16_t>(x + half * 8);
-        sprite.y = static_cast<int16_t>(y);
-        sprite.pattern = static_cast<uint8_t>(half * 2);
+        sprite.x = int16_t(x + half * 8);
+        sprite.y = int16_t(y);
+        sprite.pattern = uint8_t(half * 2);
         sprite.tall = 1;
         sprite.anchor_x = 128;
         frame.sprites.push_back(sprite);

@@ -27,8 +27,7 @@ class TempFolder {
 
     std::string write(const std::string& name, const std::vector<uint8_t>& bytes) const {
         std::ofstream(path(name), std::ios::binary)
-            .write(reinterpret_cast<const char*>(bytes.data()),
-                   static_cast<std::streamsize>(bytes.size()));
+            .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
         return path(name);
     }
     std::string write(const std::string& name, const std::string& text) const {

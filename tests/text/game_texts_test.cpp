@@ -35,7 +35,7 @@ class GameTexts : public testing::Test {
     ~GameTexts() override {
         msgtext::set_run(false);
         msgtext::hold_english(false);
-        tr::apply(tr::lang::en);
+        tr::apply(tr::lang::En);
     }
 
     void start(tr::lang language) {
@@ -46,7 +46,7 @@ class GameTexts : public testing::Test {
         for (int i = 0; i < frames; i++) game_->frame(0, 0, false);
     }
     void open_box(int number) {
-        ram::at(game_->machine, kMessageNumber) = static_cast<uint8_t>(number);
+        ram::at(game_->machine, kMessageNumber) = uint8_t(number);
         ram::at(game_->machine, ram::kMode) = ram::kMessage;
     }
     void close_box() {
@@ -75,7 +75,7 @@ class GameTexts : public testing::Test {
         for (int column = 0; column < 32; column++) {
             const int at = 0x3800 + row * 64 + column * 2;
             const bool letter = vram[at + 1] == 0x10 && vram[at] >= 0xB0 && vram[at] <= 0xEA;
-            text += letter ? static_cast<char>(vram[at] - 0x90) : ' ';
+            text += letter ? char(vram[at] - 0x90) : ' ';
         }
         const size_t first = text.find_first_not_of(' ');
         if (first == std::string::npos) return "";
@@ -144,7 +144,7 @@ TEST_F(GameTexts, ImageWithoutADirectoryKeepsItsOwnTexts) {
 }
 
 TEST_F(GameTexts, BoxesSpeakThePlayersLanguage) {
-    start(tr::lang::de);
+    start(tr::lang::De);
     show_message(1);
     EXPECT_EQ(box(), (Lines{"KNOPF 1: SPRINGEN,", "KNOPF 2: SCHLAGEN."}));
     close_box();
@@ -164,20 +164,20 @@ TEST_F(GameTexts, BoxesSpeakThePlayersLanguage) {
     EXPECT_TRUE(drawn_letters().empty());
     EXPECT_FALSE(msgtext::shown().open);
 
-    tr::apply(tr::lang::tr);
+    tr::apply(tr::lang::Tr);
     show_message(3);
     EXPECT_EQ(box()[1], "DUR VE YUKARI BAS.");
     keep("box_tr");
     close_box();
 
-    tr::apply(tr::lang::ja);
+    tr::apply(tr::lang::Ja);
     show_message(2);
     EXPECT_EQ(box(), (Lines{"", ""}));
     EXPECT_EQ(msgtext::shown().letters->size(), 17u);
     keep("box_ja");
     close_box();
 
-    tr::apply(tr::lang::en);
+    tr::apply(tr::lang::En);
     show_message(3);
     EXPECT_EQ(box(), (Lines{"A SHOP! STAND IN THE", "DOOR AND PRESS UP."}));
     EXPECT_FALSE(msgtext::shown().open);
@@ -186,7 +186,7 @@ TEST_F(GameTexts, BoxesSpeakThePlayersLanguage) {
 }
 
 TEST_F(GameTexts, RunsAndTheArtPackHaveTextsOfTheirOwn) {
-    start(tr::lang::en);
+    start(tr::lang::En);
     msgtext::set_run(true);
     show_message(3);
     EXPECT_EQ(box()[0], "NO ROAD IS THE SAME");
@@ -195,14 +195,14 @@ TEST_F(GameTexts, RunsAndTheArtPackHaveTextsOfTheirOwn) {
     EXPECT_EQ(box()[0], "BUTTON 1 JUMPS,");
     close_box();
     msgtext::set_run(false);
-    tr::apply(tr::lang::fr);
+    tr::apply(tr::lang::Fr);
     msgtext::hold_english(true);
     show_message(3);
     EXPECT_EQ(box()[0], "A SHOP! STAND IN THE");
 }
 
 TEST_F(GameTexts, OpenBoxSurvivesSavesAndNewImages) {
-    start(tr::lang::de);
+    start(tr::lang::De);
     open_box(3);
     play(30);
     EXPECT_EQ(box()[1], "");
@@ -212,7 +212,7 @@ TEST_F(GameTexts, OpenBoxSurvivesSavesAndNewImages) {
     const auto whole = screen();
 
     close_box();
-    tr::apply(tr::lang::ja);
+    tr::apply(tr::lang::Ja);
     show_message(1);
     std::string error;
     ASSERT_TRUE(game_->restore(state, &error)) << error;
@@ -224,7 +224,7 @@ TEST_F(GameTexts, OpenBoxSurvivesSavesAndNewImages) {
 }
 
 TEST_F(GameTexts, BoxComesBackLetterByLetterOnRewind) {
-    start(tr::lang::ja);
+    start(tr::lang::Ja);
     game_->rewind_on = true;
     play(5);
     open_box(2);
@@ -241,7 +241,7 @@ TEST_F(GameTexts, BoxComesBackLetterByLetterOnRewind) {
 }
 
 TEST_F(GameTexts, EndingTellsItsStoryInThePlayersLanguage) {
-    start(tr::lang::fr);
+    start(tr::lang::Fr);
     start_ending();
     play(110);
     EXPECT_EQ(row(15), "LA COURONNE EST DE RETOUR");
@@ -253,7 +253,7 @@ TEST_F(GameTexts, EndingTellsItsStoryInThePlayersLanguage) {
     keep("ending_fr");
 
     // Onwards, in the language that the state was saved in.
-    tr::apply(tr::lang::ko);
+    tr::apply(tr::lang::Ko);
     game_->reset();
     EXPECT_TRUE(game_->machine.rom == game_->rom_copy);
     std::string error;
@@ -267,7 +267,7 @@ TEST_F(GameTexts, EndingTellsItsStoryInThePlayersLanguage) {
 }
 
 TEST_F(GameTexts, EndingInWideLetters) {
-    start(tr::lang::ja);
+    start(tr::lang::Ja);
     start_ending();
     play(450);
     EXPECT_EQ(row(15), "");

@@ -23,7 +23,7 @@ class Texts : public testing::Test {
     }
     ~Texts() override {
         tr::set_system_locales({});
-        tr::apply(tr::lang::en);
+        tr::apply(tr::lang::En);
     }
 };
 
@@ -80,10 +80,10 @@ TEST_F(Texts, PluralsFollowTheNumber) {
         std::map<const char*, std::string> falls;
     };
     const Case cases[] = {
-        {tr::lang::de, {{"0", "0 Stürze"}, {"1", "1 Sturz"}, {"2", "2 Stürze"}}},
-        {tr::lang::fr, {{"0", "0 chute"}, {"1", "1 chute"}, {"2", "2 chutes"}}},
-        {tr::lang::tr, {{"1", "1 düşüş"}, {"5", "5 düşüş"}}},
-        {tr::lang::ru,
+        {tr::lang::De, {{"0", "0 Stürze"}, {"1", "1 Sturz"}, {"2", "2 Stürze"}}},
+        {tr::lang::Fr, {{"0", "0 chute"}, {"1", "1 chute"}, {"2", "2 chutes"}}},
+        {tr::lang::Tr, {{"1", "1 düşüş"}, {"5", "5 düşüş"}}},
+        {tr::lang::Ru,
          {{"1", "1 падение"},
           {"3", "3 падения"},
           {"5", "5 падений"},
@@ -91,7 +91,7 @@ TEST_F(Texts, PluralsFollowTheNumber) {
           {"12", "12 падений"},
           {"21", "21 падение"},
           {"24", "24 падения"}}},
-        {tr::lang::pl,
+        {tr::lang::Pl,
          {{"1", "1 upadek"},
           {"3", "3 upadki"},
           {"5", "5 upadków"},
@@ -107,7 +107,7 @@ TEST_F(Texts, PluralsFollowTheNumber) {
 }
 
 TEST_F(Texts, PseudoLanguageIsLongerAndKeepsPlaceholders) {
-    tr::apply(tr::lang::pseudo);
+    tr::apply(tr::lang::Pseudo);
     EXPECT_EQ(tr::fill(tr::SAY_CANT_WRITE, {{"path", "notes"}}), "[Čáñ't wríté notes~~~~~~]");
 }
 
@@ -118,14 +118,14 @@ TEST_F(Texts, ChoosesTheSystemsLanguageUnlessThePlayerDid) {
         tr::lang expected;
     };
     const Case cases[] = {
-        {"auto", {}, tr::lang::en},
-        {"auto", {{"nl", "NL"}, {"de", "AT"}, {"fr", "FR"}}, tr::lang::de},
-        {"auto", {{"pt", "PT"}}, tr::lang::pt_br},
-        {"auto", {{"zh", "CN"}}, tr::lang::zh_hans},
-        {"auto", {{"zh", "HK"}}, tr::lang::zh_hant},
-        {"auto", {{"en", "GB"}, {"pl", "PL"}}, tr::lang::en},
-        {"zh-Hant", {{"de", "DE"}}, tr::lang::zh_hant},
-        {"klingon", {{"it", "IT"}}, tr::lang::it},
+        {"auto", {}, tr::lang::En},
+        {"auto", {{"nl", "NL"}, {"de", "AT"}, {"fr", "FR"}}, tr::lang::De},
+        {"auto", {{"pt", "PT"}}, tr::lang::PtBr},
+        {"auto", {{"zh", "CN"}}, tr::lang::ZhHans},
+        {"auto", {{"zh", "HK"}}, tr::lang::ZhHant},
+        {"auto", {{"en", "GB"}, {"pl", "PL"}}, tr::lang::En},
+        {"zh-Hant", {{"de", "DE"}}, tr::lang::ZhHant},
+        {"klingon", {{"it", "IT"}}, tr::lang::It},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(std::string(c.setting) + (c.locales.empty() ? "" : c.locales[0].first));
@@ -140,10 +140,10 @@ TEST(TextsDeathTest, EnvironmentChoosesTheLanguageFirst) {
     testing::GTEST_FLAG(death_test_style) = "threadsafe";  // it is read once in a process
     const auto resolved_with = [](const char* language) {
         setenv("TB_LANG", language, 1);
-        std::exit(static_cast<int>(tr::resolve({.automatic = false, .language = tr::lang::de})));
+        std::exit(int(tr::resolve({.automatic = false, .language = tr::lang::De})));
     };
-    EXPECT_EXIT(resolved_with("ko"), testing::ExitedWithCode(int(tr::lang::ko)), "");
-    EXPECT_EXIT(resolved_with("xx"), testing::ExitedWithCode(int(tr::lang::de)), "");
+    EXPECT_EXIT(resolved_with("ko"), testing::ExitedWithCode(int(tr::lang::Ko)), "");
+    EXPECT_EXIT(resolved_with("xx"), testing::ExitedWithCode(int(tr::lang::De)), "");
 }
 
 }  // namespace

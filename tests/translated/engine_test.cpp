@@ -46,7 +46,7 @@ int indexed_routines() {
     int count = 0;
     for (int i = 0; i < engine::kOverrideCount; i++) {
         const engine::Override& routine = engine::kOverrides[i];
-        count += engine::at(static_cast<int>(routine.linear), routine.address) == &routine;
+        count += engine::at(int(routine.linear), routine.address) == &routine;
     }
     return count;
 }

@@ -50,7 +50,7 @@ int patch_number(const char* name) {
 
 uint64_t g_events_before = 0;
 int new_events(sms::Machine&) {
-    return static_cast<int>(engine::hooks::entity_event_total() - g_events_before);
+    return int(engine::hooks::entity_event_total() - g_events_before);
 }
 
 TEST(Patches, ActOnceAtTheirPlaces) {
@@ -78,7 +78,7 @@ TEST(Patches, ActOnceAtTheirPlaces) {
          },
          [](Machine& machine) -> int { return machine.cpu.A; }, 7, 0},
         {0x3C7D, "coins", [](Machine& machine) { machine.frames = 9; },
-         [](Machine&) { return static_cast<int>(patch_state.coins_frame); }, 9, -1},
+         [](Machine&) { return int(patch_state.coins_frame); }, 9, -1},
         {0x40FD, "shaftcam",
          [](Machine& machine) {
              ram(machine, 0xC023) = 1;
@@ -94,7 +94,7 @@ TEST(Patches, ActOnceAtTheirPlaces) {
          },
          [](Machine& machine) -> int { return machine.cpu.H; }, 2, 1},
         {0x5A87, "coins", [](Machine& machine) { machine.frames = 9; },
-         [](Machine&) { return static_cast<int>(patch_state.coins_frame); }, 9, -1},
+         [](Machine&) { return int(patch_state.coins_frame); }, 9, -1},
         {0x5BB0, "observe", [](Machine& machine) { machine.cpu.IY = 0xC3C0; }, new_events, 1, 0},
         {0x5DEB, "flamescroll",
          [](Machine& machine) {
@@ -152,7 +152,7 @@ TEST(Patches, ActOnceAtTheirPlaces) {
             c.prepare(*machine);
             g_events_before = engine::hooks::entity_event_total();
             g_box_opened = g_pointer_used = 0;
-            engine::patch_on[patch_number(c.patch)] = static_cast<uint8_t>(byte);
+            engine::patch_on[patch_number(c.patch)] = uint8_t(byte);
             rt::step_block(*machine);
             engine::patch_on[patch_number(c.patch)] = 0;
             EXPECT_EQ(c.seen(*machine), byte == 1 ? c.with : c.without)

@@ -85,7 +85,7 @@ struct Recording {
     // Plays the game's next frame. Nothing hurts the hero: the second pad's right sees to that.
     void play_frame(game::Game& game) const {
         const uint64_t frame = game.machine.frames;
-        if (frame == 201) game.machine.ram[ram::level.first & 0x1FFF] = static_cast<uint8_t>(level);
+        if (frame == 201) game.machine.ram[ram::level.first & 0x1FFF] = uint8_t(level);
         game.frame(pads[frame], frame >= 420 && frame % 60 == 0 ? kRight : 0, false);
         game.machine.audio.clear();
     }
@@ -110,8 +110,8 @@ Recording record(int level, int frames, const Change& change = {}) {
     const auto game = new_game(change);
     CartridgeWalker walker;
     Recording recording{.level = level, .pads = {}, .enemies_after = {{}}};
-    while (static_cast<int>(game->machine.frames) < frames) {
-        const int frame = static_cast<int>(game->machine.frames);
+    while (int(game->machine.frames) < frames) {
+        const int frame = int(game->machine.frames);
         uint8_t pad = frame / 5 == 40 || frame / 5 == 80 ? kJump : 0;  // starts, leaves the map
         if (frame >= kPlaying && level == 13) pad = frame % 50 < 20 ? kLeft | kJump : kLeft;
         if (frame >= kPlaying && level != 13) pad = walker.pad(game->machine);
@@ -304,9 +304,9 @@ Change with_lists(int level, std::vector<std::pair<int, std::vector<uint8_t>>> l
         const int table = read_u16(image, rom::level_enemies.first + 2 * (level - 1));
         for (const auto& [screen, list] : lists) {
             std::ranges::copy(list, image.begin() + room);
-            image[table + 2 * screen] = static_cast<uint8_t>(room);
-            image[table + 2 * screen + 1] = static_cast<uint8_t>(room >> 8);
-            room += static_cast<int>(list.size());
+            image[table + 2 * screen] = uint8_t(room);
+            image[table + 2 * screen + 1] = uint8_t(room >> 8);
+            room += int(list.size());
         }
     };
 }
@@ -439,7 +439,7 @@ TEST(SpawnPatch, FlamesStayWhereTheyAre) {
                 const uint8_t* e = &game.machine.ram[0x3C0 + 32 * i];
                 if (e[0] != kFlame) continue;
                 EXPECT_EQ(found, -1) << "two flames after frame " << game.machine.frames;
-                found = (1 - static_cast<int8_t>(e[0x1A])) << 16 | e[0x1F] << 8 | e[3];
+                found = (1 - int8_t(e[0x1A])) << 16 | e[0x1F] << 8 | e[3];
             }
             return found;
         };

@@ -30,7 +30,7 @@ struct Operands {
     }
     std::string memory() const {
         if (in.index == Z80Index::HL) return "(HL)";
-        const int distance = static_cast<int8_t>(in.operand & 0xFF);
+        const int distance = int8_t(in.operand & 0xFF);
         return "(" + pair(2) + (distance < 0 ? "-" : "+") + std::to_string(std::abs(distance)) +
                ")";
     }
@@ -168,7 +168,7 @@ void set_main_flow(Instruction& in) {
         in.flow = flow;
         in.target = target;
     };
-    const int relative = in.next() + static_cast<int8_t>(in.operand);
+    const int relative = in.next() + int8_t(in.operand);
     if (op == 0x18)
         leads_to(Flow::Jump, relative);
     else if (op < 0x40 && op >= 0x10 && (op & 7) == 0)

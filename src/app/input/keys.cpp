@@ -61,13 +61,13 @@ void run_setup_key_down(App& app, SDL_Keycode key) {
                 return;
             }
             [[fallthrough]];
-        case PageKey::Back: app.run_setup_key(Menu::Back); return;
+        case PageKey::Back: app.run_setup_key(Menu::kBack); return;
         case PageKey::Start:
-        case PageKey::Confirm: app.run_setup_key(Menu::Select); return;
-        case PageKey::Left: app.run_setup_key(Menu::Left); return;
-        case PageKey::Right: app.run_setup_key(Menu::Right); return;
-        case PageKey::Up: app.run_setup_key(Menu::Up); return;
-        case PageKey::Down: app.run_setup_key(Menu::Down); return;
+        case PageKey::Confirm: app.run_setup_key(Menu::kSelect); return;
+        case PageKey::Left: app.run_setup_key(Menu::kLeft); return;
+        case PageKey::Right: app.run_setup_key(Menu::kRight); return;
+        case PageKey::Up: app.run_setup_key(Menu::kUp); return;
+        case PageKey::Down: app.run_setup_key(Menu::kDown); return;
         case PageKey::None: return;
     }
 }
@@ -76,16 +76,16 @@ void lobby_key_down(App& app, SDL_Keycode key) {
     constexpr int kKeyboard = 0;
     switch (page_key(key)) {
         case PageKey::Erase:
-        case PageKey::Back: app.lobby_key(kKeyboard, Menu::Back); return;
+        case PageKey::Back: app.lobby_key(kKeyboard, Menu::kBack); return;
         case PageKey::Start:
             app.play_menu_sound(MenuSound::Choose);
             app.start_arena();
             return;
-        case PageKey::Confirm: app.lobby_key(kKeyboard, Menu::Select); return;
-        case PageKey::Left: app.lobby_key(kKeyboard, Menu::Left); return;
-        case PageKey::Right: app.lobby_key(kKeyboard, Menu::Right); return;
-        case PageKey::Up: app.lobby_key(kKeyboard, Menu::Up); return;
-        case PageKey::Down: app.lobby_key(kKeyboard, Menu::Down); return;
+        case PageKey::Confirm: app.lobby_key(kKeyboard, Menu::kSelect); return;
+        case PageKey::Left: app.lobby_key(kKeyboard, Menu::kLeft); return;
+        case PageKey::Right: app.lobby_key(kKeyboard, Menu::kRight); return;
+        case PageKey::Up: app.lobby_key(kKeyboard, Menu::kUp); return;
+        case PageKey::Down: app.lobby_key(kKeyboard, Menu::kDown); return;
         case PageKey::None: return;
     }
 }
@@ -93,23 +93,23 @@ void lobby_key_down(App& app, SDL_Keycode key) {
 int menu_key_of(SDL_Keycode key) {
     switch (key) {
         case SDLK_UP:
-        case SDLK_W: return Menu::Up;
+        case SDLK_W: return Menu::kUp;
         case SDLK_DOWN:
-        case SDLK_S: return Menu::Down;
+        case SDLK_S: return Menu::kDown;
         case SDLK_LEFT:
-        case SDLK_A: return Menu::Left;
+        case SDLK_A: return Menu::kLeft;
         case SDLK_RIGHT:
-        case SDLK_D: return Menu::Right;
+        case SDLK_D: return Menu::kRight;
         case SDLK_RETURN:
         case SDLK_SPACE:
-        case SDLK_Z: return Menu::Select;
+        case SDLK_Z: return Menu::kSelect;
         case SDLK_BACKSPACE:
         case SDLK_ESCAPE:
-        case SDLK_X: return Menu::Back;
+        case SDLK_X: return Menu::kBack;
         case SDLK_PAGEUP:
-        case SDLK_Q: return Menu::PreviousPage;
+        case SDLK_Q: return Menu::kPreviousPage;
         case SDLK_PAGEDOWN:
-        case SDLK_E: return Menu::NextPage;
+        case SDLK_E: return Menu::kNextPage;
         default: return -1;
     }
 }

@@ -158,15 +158,15 @@ void Lobby::draw(render::Renderer& renderer, int width, int height) {
 void App::lobby_key(int controller, int key) {
     const bool seated = lobby.place_of(controller) >= 0;
     switch (key) {
-        case Page::Up:
-        case Page::Down:
-            lobby.step_row(key == Page::Up ? -1 : 1, Lobby::kRows);
+        case Page::kUp:
+        case Page::kDown:
+            lobby.step_row(key == Page::kUp ? -1 : 1, Lobby::kRows);
             return play_menu_sound(MenuSound::Move);
-        case Page::Left:
-        case Page::Right:
-            lobby.step_value(key == Page::Left ? -1 : 1);
+        case Page::kLeft:
+        case Page::kRight:
+            lobby.step_value(key == Page::kLeft ? -1 : 1);
             return play_menu_sound(MenuSound::Step);
-        case Page::Select:
+        case Page::kSelect:
             play_menu_sound(MenuSound::Choose);
             if (!seated)
                 lobby.join(controller);
@@ -175,7 +175,7 @@ void App::lobby_key(int controller, int key) {
             else
                 lobby.step_value(1);
             return;
-        case Page::Back:
+        case Page::kBack:
             if (!seated && controller != kKeyboard) return;  // who only looks on ends nothing
             play_menu_sound(MenuSound::Back);
             // Whoever opened the lobby closes it; the others only get up.
@@ -205,9 +205,9 @@ void App::start_arena() {
     keep_lobby_settings();
     game::arena::Who who[4];
     for (int seat = 0; seat < 4; seat++) {
-        who[seat] = lobby.seats[seat] >= 0    ? game::arena::Who::human
-                    : lobby.computer_at(seat) ? game::arena::Who::cpu
-                                              : game::arena::Who::nobody;
+        who[seat] = lobby.seats[seat] >= 0    ? game::arena::Who::Human
+                    : lobby.computer_at(seat) ? game::arena::Who::Cpu
+                                              : game::arena::Who::Nobody;
     }
 
     game::arena::Arena& arena = game.arena;

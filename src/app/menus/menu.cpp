@@ -33,7 +33,7 @@ void draw_message(const Board& board, Menu& page) {
         if (chosen) board.rect(x, y, width, kRowHeight, colours::kChosen);
         board.text_centred(kBoardWidth / 2, y + kTextInRow,
                            chosen ? colours::kWhite : colours::kText, page.items[i].label);
-        add_spot(board, page, x, y, width, kRowHeight, i, Page::Select);
+        add_spot(board, page, x, y, width, kRowHeight, i, Page::kSelect);
     }
 }
 
@@ -78,8 +78,8 @@ void Menu::draw(render::Renderer& renderer, int width, int height) {
         board.arrow(kBoardWidth / 2, y + kArrowHeight / 2, direction, colours::kHeading);
         add_spot(board, *this, kRowLeft, y, kRowWidth, kArrowHeight, -1, key);
     };
-    if (first > 0) more(top - kArrowHeight, Direction::Up, PreviousPage);
-    if (first + shown < count) more(y_of(first + shown), Direction::Down, NextPage);
+    if (first > 0) more(top - kArrowHeight, Direction::Up, kPreviousPage);
+    if (first + shown < count) more(y_of(first + shown), Direction::Down, kNextPage);
 
     if (!see_through) return;
     renderer.stop_measuring();

@@ -20,7 +20,7 @@ class Renderer;
 struct Page {
     bool open = false;
 
-    enum Key { Up, Down, Left, Right, Select, Back, PreviousPage, NextPage };
+    enum Key { kUp, kDown, kLeft, kRight, kSelect, kBack, kPreviousPage, kNextPage };
     // A place in the window that can be clicked: it chooses `row` (-1: leaves it) and presses
     // `key`.
     struct Spot {

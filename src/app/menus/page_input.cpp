@@ -17,10 +17,10 @@ int held_direction(SDL_Gamepad* gamepad) {
     };
     const int x = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTX);
     const int y = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTY);
-    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_UP) || y < -kStickOn) return Page::Up;
-    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_DOWN) || y > kStickOn) return Page::Down;
-    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_LEFT) || x < -kStickOn) return Page::Left;
-    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_RIGHT) || x > kStickOn) return Page::Right;
+    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_UP) || y < -kStickOn) return Page::kUp;
+    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_DOWN) || y > kStickOn) return Page::kDown;
+    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_LEFT) || x < -kStickOn) return Page::kLeft;
+    if (pressed(SDL_GAMEPAD_BUTTON_DPAD_RIGHT) || x > kStickOn) return Page::kRight;
     return -1;
 }
 
@@ -42,26 +42,26 @@ void App::menu_key(int key) {
         if (page->changes_picture) menu_peek_until = now_ms() + kPeekMs;
     };
     switch (key) {
-        case Menu::Up:
-        case Menu::Down:
-            page->step_row(key == Menu::Up ? -1 : 1, count);
+        case Menu::kUp:
+        case Menu::kDown:
+            page->step_row(key == Menu::kUp ? -1 : 1, count);
             play_menu_sound(MenuSound::Move);
             return;
-        case Menu::PreviousPage:
-        case Menu::NextPage: {
-            const int by = key == Menu::NextPage ? page->rows_in_view() : -page->rows_in_view();
+        case Menu::kPreviousPage:
+        case Menu::kNextPage: {
+            const int by = key == Menu::kNextPage ? page->rows_in_view() : -page->rows_in_view();
             page->first += by;
             page->row = std::clamp(page->row + by, 0, count - 1);
             play_menu_sound(MenuSound::Move);
             return;
         }
-        case Menu::Left: return step(-1);
-        case Menu::Right: return step(1);
-        case Menu::Select:
+        case Menu::kLeft: return step(-1);
+        case Menu::kRight: return step(1);
+        case Menu::kSelect:
             if (!item.choose) return step(1);
             play_menu_sound(MenuSound::Choose);
             return item.choose();
-        case Menu::Back:
+        case Menu::kBack:
             play_menu_sound(MenuSound::Back);
             page->open = false;
             return;
@@ -85,7 +85,8 @@ void App::page_key(int controller, int key) {
 }
 
 bool App::repeats(int key) {
-    if (key != Page::Left && key != Page::Right) return key != Page::Select && key != Page::Back;
+    if (key != Page::kLeft && key != Page::kRight)
+        return key != Page::kSelect && key != Page::kBack;
     if (const Menu* page = active_menu())
         return !page->items.empty() && page->items[size_t(page->row)].is_number;
     return run_setup.open ? run_setup.rows()[size_t(run_setup.row)].is_number
@@ -128,15 +129,16 @@ void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
     const bool east_confirms = east_is_a(gamepad);
     switch (event.button) {
         case SDL_GAMEPAD_BUTTON_SOUTH:
-            return page_key(last_pad_player, east_confirms ? Page::Back : Page::Select);
+            return page_key(last_pad_player, east_confirms ? Page::kBack : Page::kSelect);
         case SDL_GAMEPAD_BUTTON_EAST:
-            return page_key(last_pad_player, east_confirms ? Page::Select : Page::Back);
+            return page_key(last_pad_player, east_confirms ? Page::kSelect : Page::kBack);
         case SDL_GAMEPAD_BUTTON_START:
             if (lobby.open && !active_menu()) return start_arena();
-            return page_key(last_pad_player, Page::Select);
-        case SDL_GAMEPAD_BUTTON_BACK: return page_key(last_pad_player, Page::Back);
-        case SDL_GAMEPAD_BUTTON_LEFT_SHOULDER: return page_key(last_pad_player, Page::PreviousPage);
-        case SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER: return page_key(last_pad_player, Page::NextPage);
+            return page_key(last_pad_player, Page::kSelect);
+        case SDL_GAMEPAD_BUTTON_BACK: return page_key(last_pad_player, Page::kBack);
+        case SDL_GAMEPAD_BUTTON_LEFT_SHOULDER:
+            return page_key(last_pad_player, Page::kPreviousPage);
+        case SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER: return page_key(last_pad_player, Page::kNextPage);
         default: return;
     }
 }

@@ -248,7 +248,7 @@ Items pack_question(App& app) {
 }
 
 Items message_page(App& app) {
-    return {entry(tr::M_OK, "", [&app] { app.menu_key(Menu::Back); })};
+    return {entry(tr::M_OK, "", [&app] { app.menu_key(Menu::kBack); })};
 }
 
 struct PageInfo {

@@ -32,7 +32,7 @@ void draw_heading(const Board& board, Page& page, int window_width, int window_h
     const float key = word - 9 - width_of(page.back_key);
     board.text(word, kHeadingY, colours::kQuiet, back);
     board.text(key, kHeadingY, colours::kText, page.back_key);
-    add_spot(board, page, key - 4, 2, right - key + 10, 18, -1, Page::Back);
+    add_spot(board, page, key - 4, 2, right - key + 10, 18, -1, Page::kBack);
 }
 
 void draw_page_toast(const Board& board, const std::string& toast) {
@@ -71,7 +71,7 @@ void draw_row(const Board& board, Page& page, int index, const Page::Row& row, f
                                  : chosen    ? colours::kWhite
                                              : colours::kText;
     const float text_y = y + kTextInRow - std::ceil((kRowHeight - height) / 2);
-    add_spot(board, page, kRowLeft, y, kRowWidth, height, index, Page::Select);
+    add_spot(board, page, kRowLeft, y, kRowWidth, height, index, Page::kSelect);
     const float room = kValueRight - kLabelX;
     const std::string label = cut_to(row.label, room);
     board.text(kLabelX, text_y, text_colour, label);
@@ -85,7 +85,7 @@ void draw_row(const Board& board, Page& page, int index, const Page::Row& row, f
     board.arrow(value_x - 7, middle, Direction::Left, colours::kHeading);
     board.arrow(kValueRight + 6, middle, Direction::Right, colours::kHeading);
     add_spot(board, page, value_x - kArrowRoom, y, kArrowRoom + width_of(value) / 2, height, index,
-             Page::Left);
+             Page::kLeft);
     add_spot(board, page, value_x + width_of(value) / 2, y, kArrowRoom + width_of(value) / 2,
-             height, index, Page::Right);
+             height, index, Page::kRight);
 }

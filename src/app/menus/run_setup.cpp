@@ -110,25 +110,25 @@ void App::start_run() {
 
 void App::run_setup_key(int key) {
     RunSetup& setup = run_setup;
-    const int step = key == Page::Up || key == Page::Left ? -1 : 1;
+    const int step = key == Page::kUp || key == Page::kLeft ? -1 : 1;
     const bool editing = setup.editing_digits;
     switch (key) {
-        case Page::Up:
-        case Page::Down:
+        case Page::kUp:
+        case Page::kDown:
             if (editing)
                 setup.step_digit(-step);
             else
                 setup.step_row(step, RunSetup::kRows);
             return play_menu_sound(editing ? MenuSound::Step : MenuSound::Move);
-        case Page::Left:
-        case Page::Right:
+        case Page::kLeft:
+        case Page::kRight:
             if (editing) {
                 setup.digit = (setup.digit + step + RunSetup::kDigits) % RunSetup::kDigits;
                 return play_menu_sound(MenuSound::Move);
             }
             setup.step_value(step);
             return play_menu_sound(MenuSound::Step);
-        case Page::Select:
+        case Page::kSelect:
             play_menu_sound(MenuSound::Choose);
             if (setup.row == RunSetup::kSeed)
                 setup.editing_digits = !editing;
@@ -139,7 +139,7 @@ void App::run_setup_key(int key) {
             else
                 setup.step_value(1);
             return;
-        case Page::Back:
+        case Page::kBack:
             play_menu_sound(MenuSound::Back);
             if (!std::exchange(setup.editing_digits, false)) {
                 setup.open = false;

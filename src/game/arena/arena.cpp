@@ -42,7 +42,7 @@ bool Rules::same_team(int a, int b) const {
 bool Rules::has_two_sides(const Who* who) const {
     unsigned sides = 0;
     for (int player = 0; player < kSeats; player++) {
-        if (who[player] != Who::nobody) sides |= 1u << team_of(player);
+        if (who[player] != Who::Nobody) sides |= 1u << team_of(player);
     }
     return std::popcount(sides) >= 2;
 }

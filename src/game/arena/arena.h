@@ -53,7 +53,7 @@ struct Rules {
 
     // The lobby doesn't offer these.
     std::array<int, kSeats> cpu_levels = {-1, -1, -1, -1};  // -1: cpu_level
-    Ride start_ride = Ride::none;                           // P1's
+    Ride start_ride = Ride::None;                           // P1's
     bool no_mirror_glove = false;  // leaves out the left-hand glove, and the crowns
     bool verbose = false;          // tells all that happens on standard error
 
@@ -66,7 +66,7 @@ struct Rules {
     bool has_two_sides(const Who* who) const;  // or every round would be won in its first frame
 };
 
-enum class Persona : int32_t { all_rounder = 0, brawler = 1, sneak = 2, runner = 3 };
+enum class Persona : int32_t { AllRounder = 0, Brawler = 1, Sneak = 2, Runner = 3 };
 
 // What a player has done in the match; the results' titles come from it.
 struct Stats {
@@ -197,7 +197,7 @@ struct Arena : Rules, Match, Clocks, Terrain, Hazards, Looks {
     static int stage_kind(int game_level);  // index into kStageNames; 0: never offered
     void seed_round(uint32_t round_seed);
     uint32_t rand();  // every chance of a round, so the order of the calls is part of the rules
-    int rand_below(size_t limit) { return static_cast<int>(rand() % limit); }
+    int rand_below(size_t limit) { return int(rand() % limit); }
     bool opponents(int a, int b) const { return a != b && !same_team(a, b); }
     int sides_with_lives() const;
     void sound(uint8_t id);  // dropped when four are waiting
@@ -237,9 +237,7 @@ struct Arena : Rules, Match, Clocks, Terrain, Hazards, Looks {
     bool break_at(sms::Machine& machine, float x, float y, int who);
     std::optional<Box::Kind> box_in(const sms::Vdp& vdp, NameCell corner) const;
     bool skull_at(float x, float y) const;
-    const BlockWords& words_of(Box::Kind kind) const {
-        return box_words[static_cast<size_t>(kind)];
-    }
+    const BlockWords& words_of(Box::Kind kind) const { return box_words[size_t(kind)]; }
 
     // --- rules/hazards.cpp, rules/storm.cpp ---
     void shower(sms::Machine& machine);

@@ -18,8 +18,8 @@ constexpr bool is_seat(int number) {
     return number >= 0 && number < kSeats;
 }
 
-enum class Who : uint8_t { nobody = 0, human = 1, cpu = 2 };
-enum class Ride : int32_t { none = 0, bike = 1, zoomrig = 2, boat = 3 };
+enum class Who : uint8_t { Nobody = 0, Human = 1, Cpu = 2 };
+enum class Ride : int32_t { None = 0, Bike = 1, Zoomrig = 2, Boat = 3 };
 
 // The bits of a pad byte as a fighter takes it.
 namespace button {
@@ -48,7 +48,7 @@ struct Fighter {
     static constexpr int kSafeAfterHit = 150;
     static constexpr float kKoRise = 1.25f;  // pixels a frame
 
-    Who who = Who::nobody;
+    Who who = Who::Nobody;
 
     // --- the body ---
     float x = 0;  // its middle
@@ -94,7 +94,7 @@ struct Fighter {
     int capsule = 0;  // no timer: 1 while it holds one to throw
 
     // --- riding ---
-    Ride ride = Ride::none;
+    Ride ride = Ride::None;
     int ride_time = 0;
     int ride_hp = 0;
     int knock_wait = 0;      // further knocks only bounce
@@ -134,9 +134,9 @@ struct Fighter {
     float stuck_y = 0;
     int stuck_frames = 0;
 
-    bool present() const { return who != Who::nobody; }
+    bool present() const { return who != Who::Nobody; }
     bool in_round() const { return present() && out == 0 && lives > 0; }
-    bool on_foot() const { return ride == Ride::none; }
+    bool on_foot() const { return ride == Ride::None; }
     bool walks() const { return on_foot() && on_ground && std::abs(vx) > 0.05f; }
     bool protected_from_harm() const { return safe > 0 || powder > 0 || shield > 0; }
     float facing() const { return facing_right ? 1.0f : -1.0f; }

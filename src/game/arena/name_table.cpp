@@ -39,8 +39,8 @@ MapTile tile_of(const sms::Vdp& vdp, NameCell cell) {
 }
 
 Spot middle_of_block(const sms::Vdp& vdp, NameCell corner) {
-    return {static_cast<float>(wrapped(8 * corner.column + scroll_x(vdp), kWidth) + 8),
-            static_cast<float>(wrapped(8 * corner.row - scroll_y(vdp), kHeight) + 8)};
+    return {float(wrapped(8 * corner.column + scroll_x(vdp), kWidth) + 8),
+            float(wrapped(8 * corner.row - scroll_y(vdp), kHeight) + 8)};
 }
 
 NameCell quarter_of_block(NameCell corner, int quarter) {
@@ -54,8 +54,8 @@ uint16_t word_in(const sms::Vdp& vdp, NameCell cell) {
 
 void put_word(sms::Vdp& vdp, NameCell cell, uint16_t word) {
     const size_t at = address_of(vdp, cell);
-    vdp.vram[at] = static_cast<uint8_t>(word);
-    vdp.vram[at + 1] = static_cast<uint8_t>(word >> 8);
+    vdp.vram[at] = uint8_t(word);
+    vdp.vram[at + 1] = uint8_t(word >> 8);
 }
 
 std::optional<uint16_t> nt_word(const sms::Vdp& vdp, int row, int column) {

@@ -28,8 +28,8 @@ constexpr float kRotorHeight = 30;
 
 float top_speed(Ride ride) {
     switch (ride) {
-        case Ride::bike: return 3;
-        case Ride::zoomrig: return 1.75f;
+        case Ride::Bike: return 3;
+        case Ride::Zoomrig: return 1.75f;
         default: return 2;
     }
 }
@@ -70,7 +70,7 @@ void rise(Fighter& f, bool held) {
     if (!held) {
         f.jump_hold = 0;
     } else if (f.jump_hold > 0) {
-        f.vy = -(std::abs(f.vx) * 0.25f + 2) * (f.ride == Ride::bike ? 1.15f : 1.0f);
+        f.vy = -(std::abs(f.vx) * 0.25f + 2) * (f.ride == Ride::Bike ? 1.15f : 1.0f);
         f.lifted = true;
         f.jump_hold--;
     } else if (f.cane > 0 && !f.on_ground) {
@@ -82,7 +82,7 @@ void rise(Fighter& f, bool held) {
 // --- the terrain ---
 
 void fall(Fighter& f) {
-    if (f.ride == Ride::zoomrig) {
+    if (f.ride == Ride::Zoomrig) {
         if (!f.lifted && f.lift <= 0) f.vy += kZoomrigGravity;
         f.vy = std::min(f.vy, kFastestZoomrig);
     } else {
@@ -157,7 +157,7 @@ bool slide_past_corner(const Terrain& terrain, Fighter& f, float top, float away
 
 void step_up(const Terrain& terrain, Fighter& f) {
     const float next_y = f.y + f.vy;
-    const float top = next_y - (f.ride == Ride::zoomrig ? kRotorHeight : kHeight);
+    const float top = next_y - (f.ride == Ride::Zoomrig ? kRotorHeight : kHeight);
     const bool left = terrain.solid_at(f.x - kHalfHead, top);
     const bool right = terrain.solid_at(f.x + kHalfHead, top);
     bool free = !terrain.solid_at(f.x, top) && !(left && right);
@@ -168,7 +168,7 @@ void step_up(const Terrain& terrain, Fighter& f) {
     }
     f.vy = 0;
     f.jump_hold = 0;
-    if (f.ride == Ride::zoomrig) f.roof_bump = true;
+    if (f.ride == Ride::Zoomrig) f.roof_bump = true;
 }
 
 void land(Fighter& f, float y) {
@@ -184,7 +184,7 @@ void step_down(const Terrain& terrain, Fighter& f) {
         terrain.solid_at(f.x - kHalfWidth, next_y) || terrain.solid_at(f.x + kHalfWidth, next_y);
     if (floor && top + 0.01f >= f.y) {
         land(f, top);
-    } else if (f.ride == Ride::boat && next_y >= terrain.water_line) {
+    } else if (f.ride == Ride::Boat && next_y >= terrain.water_line) {
         land(f, terrain.water_line);
     } else {
         f.y = next_y;
@@ -228,7 +228,7 @@ bool steer(Fighter& f, uint8_t pad, uint8_t pressed) {
     constexpr int kLongestRise = 21;
     walk(f, pad);
     f.lifted = false;
-    if (f.ride == Ride::zoomrig) {
+    if (f.ride == Ride::Zoomrig) {
         pedal(f, pressed & button::kJump);
         return false;
     }

@@ -42,7 +42,7 @@ bool report_edge(const Arena& arena, const sms::Vdp& vdp, int row, int column) {
     if (!open || arena.spikes.at(row, column) || !(left || right || below)) return false;
     const int tile = tile_shown(vdp, row, column);
     const auto bytes = std::span(vdp.vram).subspan(kTileBytes * tile, kTileBytes);
-    const auto drawn = static_cast<int>(kTileBytes - std::ranges::count(bytes, 0));
+    const auto drawn = int(kTileBytes - std::ranges::count(bytes, 0));
     if (drawn < 9) return false;
     std::fprintf(
         stderr,

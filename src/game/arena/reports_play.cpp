@@ -19,7 +19,7 @@ void print_jitter(const Arena& arena, const Fighter& f) {
     for (int player = 0; player < kSeats; player++) {
         if (&arena.fighters[player] == &f) number = player + 1;
     }
-    const int ride = static_cast<int>(f.ride);
+    const int ride = int(f.ride);
     if (trembles(f.jitter_flips, 12)) {
         std::fprintf(stderr,
                      "xjitter f%d P%d x %.1f y %.1f vx %.2f vy %.2f ground %d hurt %d fly %d "
@@ -34,8 +34,8 @@ void print_jitter(const Arena& arena, const Fighter& f) {
 }
 
 void print_surroundings(const Terrain& terrain, const Fighter& f) {
-    const int own_row = static_cast<int>(f.y / 8);
-    const int own_column = static_cast<int>((f.x + 256) / 8);
+    const int own_row = int(f.y / 8);
+    const int own_column = int((f.x + 256) / 8);
     for (int row = own_row - 4; row <= own_row + 1; row++) {
         std::string line;
         for (int column = own_column - 4; column <= own_column + 4; column++) {
@@ -87,7 +87,7 @@ void check_climb(const Arena& arena, int player, Fighter& f) {
 
 void check_through(const Arena& arena, int player, float y_before) {
     const Fighter& f = arena.fighters[player];
-    const int ride = static_cast<int>(f.ride);
+    const int ride = int(f.ride);
     const auto solid = [&](float dx, float y) { return arena.solid_at(f.x + dx, y); };
     const auto tell = [&](const std::string& what) {
         std::fprintf(stderr, "through check: f%d P%d %s\n", arena.frame, player + 1, what.c_str());
@@ -131,7 +131,7 @@ void note_jitter(const Arena& arena, Fighter& f) {
 void check_move(Arena& arena, int player, uint8_t pad, Spot before) {
     Fighter& f = arena.fighters[player];
     const Switches& switches = arena.switches;
-    if (f.who == Who::cpu && arena.end_timer == 0) {
+    if (f.who == Who::Cpu && arena.end_timer == 0) {
         if (switches.idle_check && arena.countdown == 0) check_idle(arena, player, pad, before);
         if (switches.climb_check && !arena.fighters_wait()) check_climb(arena, player, f);
     }
@@ -162,9 +162,9 @@ void check_enemies(const Arena& arena) {
     if (!arena.switches.enemy_check || arena.frame % 30 != 0) return;
     for (const Enemy& enemy : arena.enemy_list) {
         if (enemy.gone > 0) continue;
-        const float body_y = enemy.y - (enemy.kind == Enemy::Kind::bat ? 4 : 8);
+        const float body_y = enemy.y - (enemy.kind == Enemy::Kind::Bat ? 4 : 8);
         std::fprintf(stderr, "enemy f%d level %d kind %d at %.0f,%.0f body_in_block %d\n",
-                     arena.frame, arena.level, static_cast<int>(enemy.kind), enemy.x, enemy.y,
+                     arena.frame, arena.level, int(enemy.kind), enemy.x, enemy.y,
                      arena.solid_at(enemy.x, body_y));
     }
 }
@@ -172,11 +172,11 @@ void check_enemies(const Arena& arena) {
 void note_activity(Arena& arena) {
     for (int player = 0; player < kSeats; player++) {
         const Fighter& f = arena.fighters[player];
-        if (f.who != Who::cpu || !f.in_round()) continue;
+        if (f.who != Who::Cpu || !f.in_round()) continue;
         Activity& spent = arena.activity[player];
         spent.frames++;
         spent.with_bracelet += f.bracelet > 0 && f.on_foot();
-        spent.on_zoomrig += f.ride == Ride::zoomrig;
+        spent.on_zoomrig += f.ride == Ride::Zoomrig;
         spent.still += f.on_ground && std::abs(f.vx) < 0.05f && f.punch == 0;
     }
 }

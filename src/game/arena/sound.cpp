@@ -15,10 +15,10 @@ constexpr uint8_t kMuted = 0x04;
 constexpr int kChannelSize = 32;
 
 constexpr uint16_t music_channel(int index) {
-    return static_cast<uint16_t>(ram::kMusicChannels + kChannelSize * index);
+    return uint16_t(ram::kMusicChannels + kChannelSize * index);
 }
 constexpr uint16_t effect_channel(int index) {
-    return static_cast<uint16_t>(ram::kEffectChannels + kChannelSize * index);
+    return uint16_t(ram::kEffectChannels + kChannelSize * index);
 }
 
 // As a subroutine, wherever the game was stopped; the game's registers and stack stay as they are.
@@ -31,9 +31,9 @@ void call_driver(sms::Machine& machine) {
     const uint8_t bank = std::exchange(machine.bank[2], rom::kSoundDriver / sms::kRomBankSize);
     machine.map();
 
-    cpu.SP = static_cast<uint16_t>(cpu.SP - kStackGap);
+    cpu.SP = uint16_t(cpu.SP - kStackGap);
     ram::at(machine, cpu.SP) = kReturnAddress & 0xFF;
-    ram::at(machine, static_cast<uint16_t>(cpu.SP + 1)) = kReturnAddress >> 8;
+    ram::at(machine, uint16_t(cpu.SP + 1)) = kReturnAddress >> 8;
     cpu.PC = rom::kSoundDriver;
     cpu.IFF1 = cpu.IFF2 = cpu.halted = 0;
     for (int i = 0; i < kMostInstructions && cpu.PC != kReturnAddress; i++) z80_step(cpu);

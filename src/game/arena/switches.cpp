@@ -20,14 +20,14 @@ double tame(const std::string& text) {
 std::optional<int> whole_number(const char* name) {
     const std::optional<std::string> text = env_text(name);
     if (!text) return std::nullopt;
-    return static_cast<int>(tame(*text));
+    return int(tame(*text));
 }
 
 std::vector<int> whole_numbers(const char* name) {
     std::vector<int> numbers;
     std::istringstream list(env_text(name).value_or(""));
     for (std::string entry; std::getline(list, entry, ',');) {
-        numbers.push_back(static_cast<int>(tame(entry)));
+        numbers.push_back(int(tame(entry)));
     }
     return numbers;
 }
@@ -36,9 +36,9 @@ std::optional<GivenPlace> place(const char* name) {
     const std::optional<std::string> text = env_text(name);
     if (!text) return std::nullopt;
     GivenPlace given;
-    given.x = static_cast<float>(tame(*text));
+    given.x = float(tame(*text));
     const size_t comma = text->find(',');
-    if (comma != std::string::npos) given.y = static_cast<float>(tame(text->substr(comma + 1)));
+    if (comma != std::string::npos) given.y = float(tame(text->substr(comma + 1)));
     return given;
 }
 

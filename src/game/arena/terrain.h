@@ -18,12 +18,12 @@ inline constexpr int kScreenColumns = 32;
 
 // std::floor is a call into the library on plain x86-64, and physics does little else.
 constexpr int floor_of(float value) {
-    const int whole = static_cast<int>(value);
-    return whole - (value < static_cast<float>(whole));
+    const int whole = int(value);
+    return whole - (value < float(whole));
 }
 
 inline int rounded(float value) {
-    return static_cast<int>(std::lround(value));
+    return int(std::lround(value));
 }
 
 constexpr int column_of(float x) {
@@ -33,10 +33,10 @@ constexpr int row_of(float y) {
     return floor_of(y / 8);
 }
 constexpr float tile_left(int column) {
-    return static_cast<float>(8 * column - 256);
+    return float(8 * column - 256);
 }
 constexpr float tile_top(int row) {
-    return static_cast<float>(8 * row);
+    return float(8 * row);
 }
 constexpr float block_left(int block_column) {
     return tile_left(2 * block_column);

@@ -14,30 +14,30 @@ namespace game::arena {
 // A thing to take, a shot, or whatever else flies about.
 struct Item {
     enum class Kind : int32_t {
-        bracelet = 1,
-        rice_ball = 2,
-        bag = 3,
-        one_up = 4,
-        powder = 5,
-        capsule_a = 6,  // to be thrown
-        capsule_b = 7,  // the shield
-        cane = 8,
-        big_fist = 9,
-        bike = 11,  // 10 + the ride
-        zoomrig = 12,
-        boat = 13,
-        shot = 20,  // the zoomrig's
-        ring = 22,  // the bracelet's
-        debris = 23,
-        ghost = 24,
-        thrown_capsule = 25,
-        turret = 26,
-        pellet = 27,
+        Bracelet = 1,
+        RiceBall = 2,
+        Bag = 3,
+        OneUp = 4,
+        Powder = 5,
+        CapsuleA = 6,  // to be thrown
+        CapsuleB = 7,  // the shield
+        Cane = 8,
+        BigFist = 9,
+        Bike = 11,  // 10 + the ride
+        Zoomrig = 12,
+        Boat = 13,
+        Shot = 20,  // the zoomrig's
+        Ring = 22,  // the bracelet's
+        Debris = 23,
+        Ghost = 24,
+        ThrownCapsule = 25,
+        Turret = 26,
+        Pellet = 27,
     };
     static constexpr int kHighMark = 99;
     static constexpr int kGhostLife = 1200;
 
-    Kind kind = Kind::bracelet;
+    Kind kind = Kind::Bracelet;
     float x = 0;
     float y = 0;  // of a thing to take: the line under it
     float vx = 0;
@@ -50,10 +50,10 @@ struct Item {
     int c = 0;
     int left_by = kNobody;  // got off this ride, and doesn't take it again before he has left it
 
-    bool can_be_taken() const { return kind < Kind::shot; }
-    bool is_ride() const { return kind >= Kind::bike && kind <= Kind::boat; }
-    Ride ride() const { return static_cast<Ride>(static_cast<int>(kind) - 10); }
-    static Kind kind_of(Ride ride) { return static_cast<Kind>(static_cast<int>(ride) + 10); }
+    bool can_be_taken() const { return kind < Kind::Shot; }
+    bool is_ride() const { return kind >= Kind::Bike && kind <= Kind::Boat; }
+    Ride ride() const { return Ride(int(kind) - 10); }
+    static Kind kind_of(Ride ride) { return Kind(int(ride) + 10); }
 };
 
 // The pictures of debris.
@@ -62,11 +62,11 @@ inline constexpr int kBoxDebris = 24;  // also of rides and creatures
 inline constexpr int kOtherDebris = 26;
 
 struct Box {
-    enum class Kind : int32_t { star = 0, question = 1, skull = 2 };
+    enum class Kind : int32_t { Star = 0, Question = 1, Skull = 2 };
 
     float x = 0;  // its middle
     float y = 0;
-    Kind kind = Kind::star;
+    Kind kind = Kind::Star;
 };
 
 // A place in the video chip's name table.
@@ -89,9 +89,9 @@ struct Spot {
 };
 
 struct Enemy {
-    enum class Kind : int32_t { walker = 0, tough_walker = 1, bat = 2 };  // tough: can't be beaten
+    enum class Kind : int32_t { Walker = 0, ToughWalker = 1, Bat = 2 };  // tough: can't be beaten
 
-    Kind kind = Kind::walker;
+    Kind kind = Kind::Walker;
     float x = 0;
     float y = 0;  // the line under it
     float vx = 0;
@@ -114,9 +114,9 @@ struct SkullBlock {
 
 // The final castle's: water pours down over some columns, stands, and drains away.
 struct Shower {
-    enum class Phase : int32_t { waiting, warning, pouring, full, draining };
+    enum class Phase : int32_t { Waiting, Warning, Pouring, Full, Draining };
 
-    Phase phase = Phase::waiting;
+    Phase phase = Phase::Waiting;
     int timer = 0;
     int pour_row = 0;
     int drain_row = 0;
@@ -127,38 +127,38 @@ struct Shower {
 };
 
 struct Trapdoor {
-    enum class Phase : int32_t { shut, opening, open, closing };
+    enum class Phase : int32_t { Shut, Opening, Open, Closing };
 
-    Phase phase = Phase::shut;
+    Phase phase = Phase::Shut;
     int timer = 0;
     int progress = 0;  // tile columns done
 };
 
 struct Crusher {
-    enum class Phase : int32_t { up, falling, down, rising };
+    enum class Phase : int32_t { Up, Falling, Down, Rising };
 
     int column = 0;  // of its head, in blocks
     int row = 0;
-    Phase phase = Phase::up;
+    Phase phase = Phase::Up;
     int timer = 0;
 };
 
 // The lowland's: a cloud drifts across and strikes downwards.
 struct Storm {
-    enum class Phase : int32_t { no_cloud, drifting, charging, striking, bolt_shown };
+    enum class Phase : int32_t { NoCloud, Drifting, Charging, Striking, BoltShown };
 
     bool on = false;
     float x = -40;  // the cloud's top left
     float y = 12;
     float vx = 0;
-    Phase phase = Phase::no_cloud;
+    Phase phase = Phase::NoCloud;
     int timer = 0;
     int bolt_drawn = 0;  // tiles
     int bolt_length = 0;
     int strikes = 0;
     std::array<int, 7> patterns{};  // six of the cloud, one of the bolt
 
-    bool has_cloud() const { return on && phase != Phase::no_cloud; }
+    bool has_cloud() const { return on && phase != Phase::NoCloud; }
     float bolt_x() const { return x + 12; }
     float bolt_top() const { return y + 16; }
 };

@@ -41,9 +41,9 @@ bool inflate_raw(std::span<const uint8_t> packed, std::vector<uint8_t>& out) {
     if (inflateInit2(&stream, kRawDeflate) != Z_OK) return false;
     uint8_t nothing = 0;  // zlib wants a place to write to even for an empty entry
     stream.next_in = const_cast<Bytef*>(packed.data());
-    stream.avail_in = static_cast<uInt>(packed.size());
+    stream.avail_in = uInt(packed.size());
     stream.next_out = out.empty() ? &nothing : out.data();
-    stream.avail_out = static_cast<uInt>(out.size());
+    stream.avail_out = uInt(out.size());
     const bool ended = inflate(&stream, Z_FINISH) == Z_STREAM_END;
     const bool filled = stream.total_out == out.size();
     inflateEnd(&stream);
@@ -123,10 +123,10 @@ bool list(const std::vector<uint8_t>& zip, std::vector<Entry>& out) {
 Extracted extract(const std::vector<uint8_t>& zip, const Entry& entry, size_t max,
                   std::vector<uint8_t>& out) {
     out.clear();
-    if (entry.size > max) return Extracted::too_large;
-    if (unpack(zip, entry, out)) return Extracted::ok;
+    if (entry.size > max) return Extracted::TooLarge;
+    if (unpack(zip, entry, out)) return Extracted::Ok;
     out.clear();
-    return Extracted::damaged;
+    return Extracted::Damaged;
 }
 
 }  // namespace zip

@@ -22,7 +22,7 @@ struct Entry {
     uint64_t offset = 0;  // of the entry's own header
 };
 
-enum class Extracted : int { ok = 0, too_large = 1, damaged = 2 };
+enum class Extracted : int { Ok = 0, TooLarge = 1, Damaged = 2 };
 
 bool is_zip(const std::vector<uint8_t>& bytes);
 bool list(const std::vector<uint8_t>& zip, std::vector<Entry>& out);

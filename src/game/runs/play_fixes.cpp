@@ -47,7 +47,7 @@ struct Object {
     int slot;
 
     uint16_t address(int field) const {
-        return static_cast<uint16_t>(ram::kObjects + ram::kObjectBytes * slot + field);
+        return uint16_t(ram::kObjects + ram::kObjectBytes * slot + field);
     }
     uint8_t& operator[](int field) const { return ram::at(machine, address(field)); }
     uint16_t word(int field) const { return ram::read_word(machine, address(field)); }
@@ -67,20 +67,20 @@ bool in_copy(int address) {
 }
 
 uint16_t rows_below(int address, int rows) {
-    return static_cast<uint16_t>(ram::kNameTableCopy +
-                                 (address - ram::kNameTableCopy + rows * kRowBytes) % kCopyBytes);
+    return uint16_t(ram::kNameTableCopy +
+                    (address - ram::kNameTableCopy + rows * kRowBytes) % kCopyBytes);
 }
 
 void trace_trap(const sms::Machine& machine, const char* before, int number, const char* after) {
     if (!env_is_set("TB_TRAP_DEBUG")) return;
-    std::fprintf(stderr, "trap: frame %u %s %d %s\n", static_cast<unsigned>(machine.frames), before,
-                 number, after);
+    std::fprintf(stderr, "trap: frame %u %s %d %s\n", unsigned(machine.frames), before, number,
+                 after);
 }
 
 bool has_ground(Object trap) {
     const uint16_t under = rows_below(trap.word(kTrapPlace), trap[kTrapRows]);
     for (int i = 0; i < std::max(trap[kTrapRowBytes] / 2, 1); i++) {
-        if (ram::read(trap.machine, static_cast<uint16_t>(under + 2 * i)) != 0) return true;
+        if (ram::read(trap.machine, uint16_t(under + 2 * i)) != 0) return true;
     }
     return false;
 }
@@ -88,7 +88,7 @@ bool has_ground(Object trap) {
 void step_down(Object trap) {
     sms::Machine& machine = trap.machine;
     trap.set_word(kTrapPlace, rows_below(trap.word(kTrapPlace), 1));
-    trap[kTrapWait] = static_cast<uint8_t>(trap[kTrapDelay] + 1);
+    trap[kTrapWait] = uint8_t(trap[kTrapDelay] + 1);
     ram::at(machine, ram::kSoundRequest) = sfx::kTrapSteps;
     ram::write_word(machine, ram::kDrawPlace, trap.word(kTrapPlace));
     ram::write_word(machine, ram::kDrawWords, trap.word(kTrapWords));
@@ -130,7 +130,7 @@ bool solid_at(const sms::Machine& machine, int x, int y) {
     const int row = (y + ram::read(machine, ram::kScrollY)) % video::kTableHeight / 8;
     const int col = (x - (ram::read_word(machine, ram::kScrollX) >> 8)) >> 3 & 31;
     const int address = ram::kNameTableCopy + row * kRowBytes + 2 * col;
-    return ram::read_word(machine, static_cast<uint16_t>(address)) & entry::kSolid;
+    return ram::read_word(machine, uint16_t(address)) & entry::kSolid;
 }
 
 // How far a foot is below the top of the ground that it meets `probe` pixels under the walker's
@@ -145,7 +145,7 @@ std::optional<int> foot_depth(Object walker, int foot, int probe) {
 }
 
 void lift(Object walker, int pixels) {
-    walker[kY] = static_cast<uint8_t>(walker[kY] - pixels);
+    walker[kY] = uint8_t(walker[kY] - pixels);
     walker[kYFraction] = 0;
 }
 
@@ -216,7 +216,7 @@ void draw_round_the_end(sms::Machine& machine) {
         if (!in_copy(target)) continue;
         const uint8_t byte = rom_byte(machine.rom, words + i);
         const int vram = video::kTableAddress + target - ram::kNameTableCopy;
-        ram::at(machine, static_cast<uint16_t>(target)) = byte;
+        ram::at(machine, uint16_t(target)) = byte;
         machine.vdp.vram[vram] = byte;
         machine.vdp.record.vram[vram] = byte;  // so that the picture being built shows it already
     }
@@ -233,7 +233,7 @@ void lengthen_dive(sms::Machine& machine, int last_screen) {
         if (!stopped_early) return;
         ram::at(machine, ram::kCameraFlags) = ram::kGoesRight;
     }
-    ram::at(machine, ram::kLastColumn) = static_cast<uint8_t>(last_screen);
+    ram::at(machine, ram::kLastColumn) = uint8_t(last_screen);
 }
 
 void lift_walkers(sms::Machine& machine) {

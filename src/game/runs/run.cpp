@@ -43,11 +43,11 @@ int slot_to_play(const RunState& run, int stage) {
 
 void begin_stage(sms::Machine& machine, const RunState& run, int stage) {
     if (!marked_stage(machine)) {
-        ram::at(machine, ram::kLives) = static_cast<uint8_t>(run.options.lives);
+        ram::at(machine, ram::kLives) = uint8_t(run.options.lives);
         for (uint16_t i = 0; i < 3; i++) ram::at(machine, ram::kMoney + i) = 0;
     }
-    ram::at(machine, ram::kLevel) = static_cast<uint8_t>(slot_to_play(run, stage));
-    ram::at(machine, ram::kRunMarker) = static_cast<uint8_t>(kMarkerSet | stage);
+    ram::at(machine, ram::kLevel) = uint8_t(slot_to_play(run, stage));
+    ram::at(machine, ram::kRunMarker) = uint8_t(kMarkerSet | stage);
 }
 
 void switch_patches(bool on) {

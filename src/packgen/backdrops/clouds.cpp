@@ -100,7 +100,7 @@ struct Puff {
 
 // The middle ones are the largest.
 std::vector<Puff> draw_puffs(NumpyRandom& random, double size) {
-    const auto count = static_cast<int>(random.integers(2, 6));
+    const auto count = int(random.integers(2, 6));
     std::vector<Puff> puffs;
     double reached = 0;
     for (int i = 0; i < count; i++) {
@@ -120,8 +120,7 @@ Mask cloud_shape(NumpyRandom& random, double size) {
         right = std::max(right, puff.x + puff.radius);
         baseline = std::max(baseline, 1.95 * puff.radius + 1);
     }
-    FineMask cloud(static_cast<int>(std::ceil(right + 2)),
-                   static_cast<int>(std::ceil(baseline + 2)));
+    FineMask cloud(int(std::ceil(right + 2)), int(std::ceil(baseline + 2)));
     for (const Puff& puff : puffs)
         cloud.add_disc(puff.x, baseline - 0.95 * puff.radius, puff.radius);
 
@@ -157,8 +156,8 @@ Img shaded_cloud(const Mask& shape, const Tones& tones) {
 
 Spacing cloud_spacing(int level, int layer, double scale) {
     const int seed = level * 7 + 600 + layer;
-    if (level == kOvercastLevel) return {seed, 1, static_cast<int>(10 * scale) + 2};
-    return {seed, static_cast<int>(24 * scale) + 4, static_cast<int>(110 * scale) + 8};
+    if (level == kOvercastLevel) return {seed, 1, int(10 * scale) + 2};
+    return {seed, int(24 * scale) + 4, int(110 * scale) + 8};
 }
 
 // Fair weather's clouds close in on the horizon.
@@ -181,8 +180,8 @@ Layers cloud_layers(const BackdropSources& sources, int level, const Img& sky) {
         const double scale = 1.5 * std::pow(0.7, i);
         const double paleness =
             overcast ? 0.1 + 0.35 * i / (count - 1) : 0.35 + 0.6 * i / (count - 1);
-        const Tones tones = tones_for(
-            level, sky_behind(sky, static_cast<int>(y + kSkyMargin + 10 * scale)), paleness);
+        const Tones tones =
+            tones_for(level, sky_behind(sky, int(y + kSkyMargin + 10 * scale)), paleness);
         Pieces clouds;
         for (int cloud = 0; cloud < kCloudsPerLayer; cloud++) {
             const double size = random.uniform(0.85, 1.2) * own_height * scale;
@@ -209,8 +208,8 @@ Layer scattered_clouds(const BackdropSources& sources, int level, const Img& sky
     Img canvas(640, 192);
     for (int i = 0; i < kClouds; i++) {
         const Img& piece = pieces[random.integers(0, std::ssize(pieces))];
-        const auto x = static_cast<int>(random.integers(0, canvas.w - piece.w));
-        const auto y = static_cast<int>(random.integers(kMargin, canvas.h - kMargin - piece.h));
+        const auto x = int(random.integers(0, canvas.w - piece.w));
+        const auto y = int(random.integers(kMargin, canvas.h - kMargin - piece.h));
         stamp(canvas, piece, {x, y});
     }
     return {.picture = fade(canvas, 0.25, sky_behind(sky, canvas.h / 2 + kSkyMargin)),
@@ -224,7 +223,7 @@ Layer dusk_cloud_layer(const BackdropSources& sources) {
     constexpr Rgb kTop{175, 130, 213.5}, kInside{158, 101.5, 213.5}, kUnderside{130, 84, 189},
         kDark{98, 58, 129.5};
     const Pieces pieces =
-        recolour_pieces(sources.cloud_pieces, Size::kHalf, kUsualStrength, {221.7, 213.3, 230.1});
+        recolour_pieces(sources.cloud_pieces, Size::Half, kUsualStrength, {221.7, 213.3, 230.1});
     Img picture = strip(pieces, {10, 6, 40}, {}, sources.rules);
     const Mask bright =
         mask_of(picture, [](Pixel pixel) { return pixel.a != 0 && pixel.brightness() > 600; });

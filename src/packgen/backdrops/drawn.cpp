@@ -69,7 +69,7 @@ Img cave_roof(const Img& piece) {
     Img picture(kScreenWidth, piece.h + kSolidRows);
     for (Point p : picture.box()) {
         if (p.y >= kSolidRows && piece[piece.wrap({p.x, p.y - kSolidRows})].a == 0) continue;
-        const auto glow = static_cast<int>(p.y / (picture.h - 1.0) * kGlows);
+        const auto glow = int(p.y / (picture.h - 1.0) * kGlows);
         picture[p] = ladder_rgb(kGlow[std::min(glow, kGlows - 1)]);
     }
     return picture;
@@ -97,7 +97,7 @@ std::optional<Img> glyph_wall(const Img& tablet_dump) {
 }
 
 Img brick_wall(std::span<const Triple> colours) {
-    const auto count = static_cast<int>(colours.size());
+    const auto count = int(colours.size());
     Img wall(1024, kSkyHeight);
     for (Point p : wall.box()) {
         const int course = p.y / kCourseHeight;
@@ -117,8 +117,8 @@ Img stars() {
     NumpyRandom random(61);
     Img picture(kScreenWidth, 160);
     for (int i = 0; i < kStars; i++) {
-        const auto x = static_cast<int>(random.integers(0, picture.w));
-        const auto y = static_cast<int>(random.integers(0, picture.h));
+        const auto x = int(random.integers(0, picture.w));
+        const auto y = int(random.integers(0, picture.h));
         picture[{x, y}] = ladder_rgb(kColours[random.integers(0, 2)]);
     }
     return picture;

@@ -123,7 +123,7 @@ Img gradient(const Rgb& colour) {
 Img stop_gradient(const Stops& stops, int height, int width) {
     const std::vector<Step> steps = even_steps(stops, height);
     Img picture(width, height, steps.front().colour.pixel());
-    const auto first_row = [](const Step& step) { return static_cast<int>(std::ceil(step.row)); };
+    const auto first_row = [](const Step& step) { return int(std::ceil(step.row)); };
     for (size_t k = 1; k < steps.size(); k++)
         fill_rows(picture, first_row(steps[k]), height, steps[k].colour);
     for (size_t k = 1; k < steps.size(); k++) {

@@ -42,14 +42,14 @@ Layers under_water_at_sunset(BackdropSources& sources) {
 }
 
 Layers lava_cave(BackdropSources& sources) {
-    const Img roof = recolour_piece(sources.level7_band, Size::kWhole, kUsualStrength, {90, 20, 0});
+    const Img roof = recolour_piece(sources.level7_band, Size::Whole, kUsualStrength, {90, 20, 0});
     return {column_layer(
                 {{0, {87, 0, 0}}, {100, {87, 5, 0}}, {170, {100, 10, 0}}, {224, {100, 15, 0}}}),
             {cave_roof(roof), -kSkyMargin, 0.875, 0.3, LayerFlag::kShade | LayerFlag::kSway}};
 }
 
 Layers deep_forest(BackdropSources& sources) {
-    const Img tree = recolour_piece(sources.level8_variant, Size::kWhole, 0.7, {14, 55, 16});
+    const Img tree = recolour_piece(sources.level8_variant, Size::Whole, 0.7, {14, 55, 16});
     return {column_layer(
                 {{0, {0, 40, 0}}, {90, {0, 87, 20}}, {170, {40, 116, 40}}, {224, {60, 130, 50}}}),
             {.picture = strip({tree}, {6, 0, 30}, {.width = 320, .height = 160}, sources.rules),
@@ -67,7 +67,7 @@ Layers castle_hall(BackdropSources& sources) {
     Pieces columns = sources.level14_columns;
     const StripShape three_columns{.width = 3 * (columns.front().w + kGap), .height = kHeight};
     for (Img& column : columns) column = stretched(trim(column), kHeight);
-    columns = recolour_pieces(columns, Size::kWhole, kUsualStrength, {110, 100, 170});
+    columns = recolour_pieces(columns, Size::Whole, kUsualStrength, {110, 100, 170});
 
     Layers layers = castle_wall(sources);
     layers.push_back({.picture = strip(columns, {16, kGap, kGap}, three_columns, sources.rules),

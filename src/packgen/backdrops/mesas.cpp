@@ -62,7 +62,7 @@ std::vector<RowEdges> symmetric_outline(const Img& rock) {
 }
 
 RowEdges edges_at(const std::vector<RowEdges>& outline, double row) {
-    const auto above = static_cast<size_t>(row);
+    const auto above = size_t(row);
     if (above + 1 >= outline.size()) return outline.back();
     const RowEdges &a = outline[above], &b = outline[above + 1];
     return {(row - above) * (b.left - a.left) + a.left,
@@ -97,11 +97,11 @@ Img mesa_strip(const Img& cave_dump) {
     if (outline.empty()) return canvas;
 
     NumpyRandom random(kSeed);
-    for (auto x = static_cast<int>(random.integers(10, 60)); x < canvas.w;) {
+    for (auto x = int(random.integers(10, 60)); x < canvas.w;) {
         const Img rock = mesa(outline, random.uniform(1.6, 2.4));
-        const auto sunk = static_cast<int>(random.integers(0, 2 * rock.h / 5 + 1));
+        const auto sunk = int(random.integers(0, 2 * rock.h / 5 + 1));
         stamp_wrapping(canvas, rock, {x, canvas.h - rock.h + sunk});
-        x += rock.w + static_cast<int>(random.integers(10, 90));
+        x += rock.w + int(random.integers(10, 90));
     }
     return canvas;
 }

@@ -54,7 +54,7 @@ Img halved(const Img& picture) {
 }
 
 Img without_specks(const Img& picture) {
-    const GridRegions parts = label_regions(shape_of(picture), Touching::kBySidesOrCorners);
+    const GridRegions parts = label_regions(shape_of(picture), Touching::BySidesOrCorners);
     Mask kept(picture.w, picture.h);
     for (Point p : kept.box()) kept[p] = parts.size_at(p) > kLargestSpeck;
     return masked(picture, kept);
@@ -96,7 +96,7 @@ void thicken(Img& picture, int columns) {
 }  // namespace
 
 Img recolour_piece(const Img& piece, Size size, double strength, const Rgb& colour) {
-    Img picture = without_specks(size == Size::kHalf ? halved(trim(piece)) : trim(piece));
+    Img picture = without_specks(size == Size::Half ? halved(trim(piece)) : trim(piece));
     close_vertical_gaps(picture);
     picture = masked(picture, largest_part(shape_of(picture)));
     paint_over_outline(picture);

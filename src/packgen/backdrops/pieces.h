@@ -7,7 +7,7 @@ namespace packgen {
 
 inline constexpr double kUsualStrength = 0.62;
 
-enum class Size { kWhole, kHalf };
+enum class Size { Whole, Half };
 
 // One solid shape without specks or dark outline, pulled toward `colour` by `strength` (0 to 1).
 Img recolour_piece(const Img& piece, Size size, double strength, const Rgb& colour);

@@ -55,15 +55,14 @@ Img strip(const Pieces& pieces, const Spacing& spacing, const StripShape& shape,
     NumpyRandom random(spacing.seed);
     for (int x = 0, previous_end = 0; x < shape.width && !pieces.empty();) {
         const Img& piece = pieces[random.integers(0, std::ssize(pieces))];
-        const auto sunk =
-            static_cast<int>(random.integers(0, static_cast<int>(piece.h * shape.sink) + 1));
+        const auto sunk = int(random.integers(0, int(piece.h * shape.sink) + 1));
         const int last_place = shape.width - spacing.gap_min - piece.w;
         if (keeps_seam_free && x > 0 && x > last_place) {
             if (last_place - previous_end < spacing.gap_min) break;
             x = last_place;
         }
         stamp_wrapping(picture, piece, {x, picture.h - piece.h + sunk});
-        const auto gap = static_cast<int>(random.integers(spacing.gap_min, spacing.gap_max + 1));
+        const auto gap = int(random.integers(spacing.gap_min, spacing.gap_max + 1));
         previous_end = x + piece.w;
         x = std::max(previous_end + gap, x + 1);  // a piece may be narrower than the overlap
     }
@@ -71,7 +70,7 @@ Img strip(const Pieces& pieces, const Spacing& spacing, const StripShape& shape,
 }
 
 Layer strip_layer(const Pieces& pieces, const Row& row, const Rules& rules) {
-    const Img picture = strip(recolour_pieces(pieces, Size::kHalf, row.strength, row.colour),
+    const Img picture = strip(recolour_pieces(pieces, Size::Half, row.strength, row.colour),
                               row.spacing, {.sink = 0.5}, rules);
     return at_speed(
         {.picture = picture, .y = row.top - picture.h + 1, .flags = LayerFlag::kUnderLimit},
@@ -79,7 +78,7 @@ Layer strip_layer(const Pieces& pieces, const Row& row, const Rules& rules) {
 }
 
 Layer band_layer_tuned(const Pieces& pieces, const Row& row, const Rules& rules) {
-    const Img picture = strip(recolour_pieces(pieces, Size::kHalf, row.strength, row.colour),
+    const Img picture = strip(recolour_pieces(pieces, Size::Half, row.strength, row.colour),
                               row.spacing, {.sink = 0.45}, rules);
     Layer layer = on_ground(picture, row.top, row.ground.value_or(row.colour));
     layer.flags |= row.extra_flags;
@@ -87,7 +86,7 @@ Layer band_layer_tuned(const Pieces& pieces, const Row& row, const Rules& rules)
 }
 
 Layer band_layer(const BackdropSources& sources, int top, int seed, const Rgb& colour) {
-    Pieces hills = recolour_pieces(sources.band_pieces, Size::kHalf, kUsualStrength, colour);
+    Pieces hills = recolour_pieces(sources.band_pieces, Size::Half, kUsualStrength, colour);
     for (Img& hill : hills) hill = trim(every_second_pixel(hill));
     return at_speed(on_ground(strip(hills, {seed, -8, 4}, {}, sources.rules), top, colour), 0.07);
 }

@@ -37,7 +37,7 @@ Img cut_tile(const Img& picture, const Cell& cell) {
 
 int redraw_group(const Dump& dump) {
     const auto found = std::find(std::begin(kRedrawGroups), std::end(kRedrawGroups), dump.group);
-    return found == std::end(kRedrawGroups) ? kNotRedrawn : static_cast<int>(found - kRedrawGroups);
+    return found == std::end(kRedrawGroups) ? kNotRedrawn : int(found - kRedrawGroups);
 }
 
 uint64_t order_key(const Dump& dump) {

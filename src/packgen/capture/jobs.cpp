@@ -64,8 +64,7 @@ Job items_job() {
             .dump_frames = {900},
             .presses = start_game_and({kOpenPauseMap})};
     for (int item = 0; item < game::ram::kInventoryItems; item++) {
-        job.pokes.push_back(
-            {kGiftFrame, 1, static_cast<uint16_t>(game::ram::kInventory + item), 1});
+        job.pokes.push_back({kGiftFrame, 1, uint16_t(game::ram::kInventory + item), 1});
     }
     return job;
 }

@@ -160,7 +160,7 @@ class Player {
         }
         if (job_.level == 0) return;
         if (!level_written_ && ram::mode(machine) == ram::kLevelStart) {
-            ram::at(machine, ram::kLevel) = static_cast<uint8_t>(job_.level);
+            ram::at(machine, ram::kLevel) = uint8_t(job_.level);
             level_written_ = true;
         }
         ram::at(machine, ram::kLives) = kLives;

@@ -11,8 +11,8 @@ namespace {
 
 // Lowest first, and at least one.
 std::vector<uint32_t> words_of(uint64_t seed) {
-    std::vector<uint32_t> words = {static_cast<uint32_t>(seed)};
-    if (seed >> 32) words.push_back(static_cast<uint32_t>(seed >> 32));
+    std::vector<uint32_t> words = {uint32_t(seed)};
+    if (seed >> 32) words.push_back(uint32_t(seed >> 32));
     return words;
 }
 
@@ -84,11 +84,10 @@ std::array<uint64_t, 4> seed_sequence(uint64_t seed) {
 // Lemire's method: the top half of draw x count, drawn again where that would favour some values.
 template <class Word, class Product, class Draw>
 Word bounded(Word count, Draw draw) {
-    const Word threshold = static_cast<Word>(0 - count) % count;
+    const Word threshold = Word(0 - count) % count;
     for (;;) {
         const Product product = Product{draw()} * count;
-        if (static_cast<Word>(product) >= threshold)
-            return static_cast<Word>(product >> 8 * sizeof(Word));
+        if (Word(product) >= threshold) return Word(product >> 8 * sizeof(Word));
     }
 }
 
@@ -148,31 +147,30 @@ void NumpyRandom::step() {
 
 uint64_t NumpyRandom::next64() {
     step();
-    const auto folded = static_cast<uint64_t>(state_ >> 64 ^ state_);
-    return std::rotr(folded, static_cast<int>(state_ >> 122));
+    const auto folded = uint64_t(state_ >> 64 ^ state_);
+    return std::rotr(folded, int(state_ >> 122));
 }
 
 uint32_t NumpyRandom::next32() {
     if (spare_half_) return *std::exchange(spare_half_, std::nullopt);
     const uint64_t both = next64();
-    spare_half_ = static_cast<uint32_t>(both >> 32);
-    return static_cast<uint32_t>(both);
+    spare_half_ = uint32_t(both >> 32);
+    return uint32_t(both);
 }
 
 double NumpyRandom::random() {
-    return static_cast<double>(next64() >> 11) * 0x1p-53;
+    return double(next64() >> 11) * 0x1p-53;
 }
 
 int64_t NumpyRandom::integers(int64_t low, int64_t high) {
     assert(high > low);
     constexpr uint64_t kAllOf32Bits = uint64_t{1} << 32;
-    const auto count = static_cast<uint64_t>(high - low);
+    const auto count = uint64_t(high - low);
     if (count == 1) return low;
     if (count == kAllOf32Bits) return low + next32();
     if (count > kAllOf32Bits)
-        return low + static_cast<int64_t>(bounded<uint64_t, Wide>(count, [&] { return next64(); }));
-    return low +
-           bounded<uint32_t, uint64_t>(static_cast<uint32_t>(count), [&] { return next32(); });
+        return low + int64_t(bounded<uint64_t, Wide>(count, [&] { return next64(); }));
+    return low + bounded<uint32_t, uint64_t>(uint32_t(count), [&] { return next32(); });
 }
 
 std::vector<uint64_t> hash_set_order(const std::vector<uint64_t>& values) {

@@ -17,13 +17,13 @@ class MtRandom {
     explicit MtRandom(uint64_t value) { seed(value); }
 
     void seed(uint64_t value);
-    uint32_t next_u32() { return static_cast<uint32_t>(engine_()); }
+    uint32_t next_u32() { return uint32_t(engine_()); }
     uint32_t below(uint32_t end);
 
     template <class T>
     void shuffle(std::vector<T>& list) {
         for (size_t left = list.size(); left > 1; left--) {
-            std::swap(list[left - 1], list[below(static_cast<uint32_t>(left))]);
+            std::swap(list[left - 1], list[below(uint32_t(left))]);
         }
     }
 

@@ -53,7 +53,7 @@ Img masked(Img picture, const Mask& mask) {
 }
 
 Mask largest_part(const Mask& mask) {
-    const GridRegions parts = label_regions(mask, Touching::kBySides);
+    const GridRegions parts = label_regions(mask, Touching::BySides);
     const int largest = parts.largest();
     return mask_of(parts.labels,
                    [&](int part) { return part == largest && part != GridRegions::kNone; });
@@ -66,7 +66,7 @@ uint32_t most_frequent_rgb(const Img& picture) {
     for (auto run = picture.cells.begin(); run != picture.cells.end();) {
         const auto end =
             std::find_if(run, picture.cells.end(), [&](Pixel pixel) { return pixel != *run; });
-        counts[run->rgb()] += static_cast<int>(end - run);
+        counts[run->rgb()] += int(end - run);
         run = end;
     }
     return most_frequent(counts);

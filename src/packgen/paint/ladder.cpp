@@ -63,7 +63,7 @@ Img smooth(const Img& picture, Edges edges) {
         Rgb sum;
         int count = 0;
         for (Point q : around(p)) {
-            const Pixel near = picture.value_or(edges == Edges::kWrap ? picture.wrap(q) : q);
+            const Pixel near = picture.value_or(edges == Edges::Wrap ? picture.wrap(q) : q);
             if (near.a == 0) continue;
             sum = {sum.r + near.r, sum.g + near.g, sum.b + near.b};
             count++;

@@ -51,7 +51,7 @@ struct Rgb {
 
 // Halves go to the even neighbour.
 inline int round_even(double value) {
-    return static_cast<int>(std::nearbyint(value));
+    return int(std::nearbyint(value));
 }
 
 // --- the console's colours ----------------------------------------------------------------------
@@ -77,7 +77,7 @@ inline constexpr int kWhite = 0x3F;
 
 // As the console shows it.
 constexpr Pixel console_pixel(int colour) {
-    return opaque(game::console_colour(static_cast<uint8_t>(colour)) >> 8);
+    return opaque(game::console_colour(uint8_t(colour)) >> 8);
 }
 
 // The way back, whatever the alpha; kNoColour for what the console can't show.
@@ -135,7 +135,7 @@ Triple mix_ladder(Triple from, Triple to, double share);
 // Pulls every pixel toward a colour.
 Img fade(Img picture, double amount, const Rgb& colour);
 
-enum class Edges { kEnd, kWrap };
+enum class Edges { End, Wrap };
 // Blends every pixel half and half with the mean of its 3 x 3 block.
 Img smooth(const Img& picture, Edges edges);
 

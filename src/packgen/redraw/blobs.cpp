@@ -33,7 +33,7 @@ class Cores {
   public:
     Cores(const ColourGrid& grid, ColourSet excluded)
         : grid_(grid),
-          regions_(label_regions(core_pixels(grid, excluded), Touching::kBySides)),
+          regions_(label_regions(core_pixels(grid, excluded), Touching::BySides)),
           last_(regions_.list.size()),
           seen_(grid.w, grid.h) {
         for (Point p : grid.box()) {
@@ -41,7 +41,7 @@ class Cores {
         }
     }
 
-    int count() const { return static_cast<int>(last_.size()); }
+    int count() const { return int(last_.size()); }
 
     // The core with its rings; nothing when the core alone rules a blob out.
     std::vector<Point> shape(int core) {
@@ -138,8 +138,8 @@ Blobs find_blobs(const ColourGrid& grid, ColourSet excluded) {
         Box box;
         for (Point p : pixels) box.include(p);
         const bool clear_of_border = box.within(grid.box().grown(-1)) == box;
-        if (!clear_of_border || !is_roundish(static_cast<int>(pixels.size()), box)) continue;
-        for (Point p : pixels) blobs.label[p] = static_cast<int>(blobs.boxes.size());
+        if (!clear_of_border || !is_roundish(int(pixels.size()), box)) continue;
+        for (Point p : pixels) blobs.label[p] = int(blobs.boxes.size());
         blobs.boxes.push_back(box);
     }
     return blobs;

@@ -29,7 +29,7 @@ Mask flat_corners(const ColourGrid& grid, int n) {
 ColourGrid colour_grid(const Img& picture) {
     ColourGrid grid(picture.w, picture.h);
     std::transform(picture.cells.begin(), picture.cells.end(), grid.cells.begin(), [](Pixel pixel) {
-        return static_cast<int8_t>(pixel.a >= kLeastOpaque ? console_colour_of(pixel) : kNoColour);
+        return int8_t(pixel.a >= kLeastOpaque ? console_colour_of(pixel) : kNoColour);
     });
     return grid;
 }
@@ -51,7 +51,7 @@ std::vector<int> colours_present(const ColourCounts& counts) {
 }
 
 int majority_colour(const ColourCounts& counts) {
-    return static_cast<int>(std::max_element(counts.begin(), counts.end()) - counts.begin());
+    return int(std::max_element(counts.begin(), counts.end()) - counts.begin());
 }
 
 Mask flat_mask(const ColourGrid& grid, int n) {
@@ -81,7 +81,7 @@ Mask run_mask(const ColourGrid& grid, const std::vector<Point>& pixels, Along al
     };
     for (Point p : pixels) {
         mark_run_around(p, kRight);
-        if (along == Along::kRowsOrColumns) mark_run_around(p, kDown);
+        if (along == Along::RowsOrColumns) mark_run_around(p, kDown);
     }
     return runs;
 }

@@ -68,7 +68,7 @@ int majority_colour(const ColourCounts& counts);
 // bottom edge, where the last column and row go on.
 Mask flat_mask(const ColourGrid& grid, int n);
 
-enum class Along { kRows, kRowsOrColumns };
+enum class Along { Rows, RowsOrColumns };
 // Those of the pixels that lie in a straight run of three or more of them, all of one colour.
 Mask run_mask(const ColourGrid& grid, const std::vector<Point>& pixels, Along along);
 

@@ -10,7 +10,7 @@ namespace {
 
 // The two colours differ, so no pair is 0.
 DitherPair pair_of(int a, int b) {
-    return static_cast<DitherPair>(std::min(a, b) * kConsoleColours + std::max(a, b));
+    return DitherPair(std::min(a, b) * kConsoleColours + std::max(a, b));
 }
 
 // For a pixel that isn't on the picture's border.
@@ -74,7 +74,7 @@ void hide_lone_checkers(Work& work) {
 }
 
 void blend_dither(Work& work) {
-    const GridRegions regions = label_regions(work.dither, Touching::kBySides);
+    const GridRegions regions = label_regions(work.dither, Touching::BySides);
     if (regions.list.empty()) return;
     std::vector<std::vector<Point>> pixels(regions.list.size());
     for (Point p : work.grid.box()) {

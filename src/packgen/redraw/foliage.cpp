@@ -77,9 +77,9 @@ bool has_small_leaves(const Work& work, const Texture& texture) {
     Mask leaves(texture.box.width(), texture.box.height());
     for (Point p : leaves.box()) {
         const int colour = work.grid[texture.box.corner() + p];
-        if (texture.is_leaf(colour)) leaves[p] = static_cast<uint8_t>(colour + 1);
+        if (texture.is_leaf(colour)) leaves[p] = uint8_t(colour + 1);
     }
-    const GridRegions regions = label_regions(leaves, Touching::kBySides);
+    const GridRegions regions = label_regions(leaves, Touching::BySides);
     return regions.list[regions.largest()].size <= kLargestLeaf;
 }
 

@@ -49,8 +49,7 @@ int background_colour(const Work& work) {
     const int outline = work.outline_colour;
     if (outline == kNoColour || work.counts[outline] < work.counts[work.main_colour])
         return work.main_colour;
-    return static_cast<int>(
-        hash_set_order({uint64_t(work.main_colour), uint64_t(outline)}).front());
+    return int(hash_set_order({uint64_t(work.main_colour), uint64_t(outline)}).front());
 }
 
 bool is_outer_corner(const Work& work, Point p, int background) {

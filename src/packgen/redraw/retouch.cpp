@@ -67,8 +67,7 @@ void walk_area(const Work& work, Point start, Mask& visited, Area& area) {
 bool is_bar_shaped(const Area& area) {
     const int width = area.box.width(), height = area.box.height();
     return area.pixels.size() <= kLargestBar && width >= 6 && width <= 24 && height >= 3 &&
-           height <= 10 && height < width &&
-           static_cast<double>(area.pixels.size()) >= 0.85 * width * height;
+           height <= 10 && height < width && double(area.pixels.size()) >= 0.85 * width * height;
 }
 
 bool lies_in_mortar(const Work& work, const Area& bar) {
@@ -98,12 +97,8 @@ void vary_bar(Work& work, const Area& bar) {
     for (Point p : bar.pixels) reshade(work, p, variant.shift);
     if (box.width() < 8 || box.height() < 4) return;
 
-    const auto column = [&](double share) {
-        return box.x0 + 2 + static_cast<int>(share * (box.width() - 5));
-    };
-    const auto row = [&](double share) {
-        return box.y0 + 2 + static_cast<int>(share * (box.height() - 4));
-    };
+    const auto column = [&](double share) { return box.x0 + 2 + int(share * (box.width() - 5)); };
+    const auto row = [&](double share) { return box.y0 + 2 + int(share * (box.height() - 4)); };
     const auto draw_dash = [&](Point start, int rungs) {
         for (Point p : Box::at(start, 2, 1).within(box.grown(-1))) {
             if (work.grid[p] == bar.colour) reshade(work, p, rungs);

@@ -33,8 +33,8 @@ void shade_bevels(const Work& work, const Pixels& pixels, Shades& shades) {
         if (!bevel.outline_top && (bevel.outline_bottom || (work.flat3[p] && bevel.shade)))
             dark.push_back(p);
     }
-    for (Point p : on_runs(work, light, Along::kRowsOrColumns)) shades[p] = 1;
-    for (Point p : on_runs(work, dark, Along::kRowsOrColumns)) shades[p] = -1;
+    for (Point p : on_runs(work, light, Along::RowsOrColumns)) shades[p] = 1;
+    for (Point p : on_runs(work, dark, Along::RowsOrColumns)) shades[p] = -1;
 }
 
 // Two rows of shadow along the bottom of large flat areas.
@@ -43,13 +43,13 @@ void deepen_shadows(const Work& work, const Pixels& pixels, Shades& shades) {
         return shades[p] == -1 && work.flat5[p] && !kDarkColours.has(work.grid[p]) &&
                bevel_at(work, p).bottom;
     });
-    const Pixels deep = on_runs(work, bottoms, Along::kRows);
+    const Pixels deep = on_runs(work, bottoms, Along::Rows);
     Pixels above;
     for (Point p : deep) {
         if (work.at(p + kUp) == work.grid[p] && shades[p + kUp] == 0) above.push_back(p + kUp);
     }
     for (Point p : deep) shades[p] = -2;
-    for (Point p : on_runs(work, above, Along::kRows)) shades[p] = -1;
+    for (Point p : on_runs(work, above, Along::Rows)) shades[p] = -1;
 }
 
 int8_t light_on_ball(double x, double y, bool gleams) {
@@ -78,7 +78,7 @@ void round_blobs(const Work& work, const Pixels& pixels, Shades& shades) {
     for (int level : {1, -2, -1}) {
         const Pixels band = select(
             in_blobs, [&](Point p) { return level > 0 ? light[p] >= level : light[p] <= level; });
-        const Mask runs = run_mask(work.grid, band, Along::kRowsOrColumns);
+        const Mask runs = run_mask(work.grid, band, Along::RowsOrColumns);
         for (Point p : band) {
             if (light[p] == level && !runs[p]) light[p] += level > 0 ? -1 : 1;
         }

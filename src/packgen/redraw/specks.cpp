@@ -35,7 +35,7 @@ ColourGrid without_candidates(const Work& work, ColourSet never_bodies) {
     ColourGrid cleaned = work.grid;
     for (const auto& [colours, pixels] : kinds) {
         if (pixels.size() < kFewestOfAKind) continue;
-        for (Point p : pixels) cleaned[p] = static_cast<int8_t>(colours.second);
+        for (Point p : pixels) cleaned[p] = int8_t(colours.second);
     }
     return cleaned;
 }

@@ -27,7 +27,7 @@ constexpr Triple kDeepGroove{1, 1, 2};
 int cram_index(const Cram& cram, int colour) {
     const auto end = cram.begin() + kPaletteSize;
     const auto found = std::find(cram.begin(), end, colour);
-    return found == end ? kNoSlot : static_cast<int>(found - cram.begin());
+    return found == end ? kNoSlot : int(found - cram.begin());
 }
 
 Triple darker(Triple c) {
@@ -92,8 +92,8 @@ class Painter {
     }
 
     void find_parts() {
-        const GridRegions greys = regions_of(colour::kGrey, Touching::kBySides);
-        const GridRegions blacks = regions_of(colour::kBlack, Touching::kBySidesOrCorners);
+        const GridRegions greys = regions_of(colour::kGrey, Touching::BySides);
+        const GridRegions blacks = regions_of(colour::kBlack, Touching::BySidesOrCorners);
         const std::set<int> outline = outlines(blacks);
         for (Point p : colours_.box()) {
             switch (colours_[p]) {

@@ -8,7 +8,7 @@ namespace {
 
 constexpr Pixel pixel_of(uint32_t word) {
     Pixel pixel = opaque(word);
-    pixel.a = static_cast<uint8_t>(word >> 24);
+    pixel.a = uint8_t(word >> 24);
     return pixel;
 }
 
@@ -215,14 +215,14 @@ int apply_pixel_edits(PackTiles& tiles) {
     for (const Edit& edit : kEdits) {
         if (!tiles.contains(edit.key)) continue;
         for (Point p : edit.pixels) tiles[edit.key][word_index(p)] = word;
-        count += static_cast<int>(edit.pixels.size());
+        count += int(edit.pixels.size());
     }
     return count;
 }
 
 int pixel_edit_count() {
     int count = 0;
-    for (const Edit& edit : kEdits) count += static_cast<int>(edit.pixels.size());
+    for (const Edit& edit : kEdits) count += int(edit.pixels.size());
     return count;
 }
 

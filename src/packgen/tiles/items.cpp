@@ -107,7 +107,7 @@ Triple filtered(const Spot& spot) {
 // Shapes of a single colour are letters and frames.
 Mask many_coloured_shapes(const Triples& icons) {
     const GridRegions shapes = label_regions(mask_of(icons, [](Triple c) { return !is_dark(c); }),
-                                             Touching::kBySidesOrCorners);
+                                             Touching::BySidesOrCorners);
     std::map<int, Triple> first_colours;
     std::set<int> mixed;
     for (Point p : icons.box()) {

@@ -83,7 +83,7 @@ Img surface_tile(Liquid::Kind kind, const uint8_t* pattern, const Cram& cram) {
     Img tile(kTileSize, kTileSize);
     std::transform(slots.begin(), slots.end(), tile.cells.begin(),
                    [&](uint8_t slot) { return paints[slot]; });
-    return kind == Liquid::kLava ? tile : smooth(tile, Edges::kEnd);
+    return kind == Liquid::kLava ? tile : smooth(tile, Edges::End);
 }
 
 void add_surface(TilePictures& tiles, const Liquid& liquid, std::span<const uint8_t> rom,
@@ -102,7 +102,7 @@ Img water_body_tile(const Img& source) {
         const int colour = console_colour_of(pixel);
         pixel = colour == kNoColour ? on_ladder(pixel) : md_colour(colour);
     }
-    return smooth(tile, Edges::kWrap);
+    return smooth(tile, Edges::Wrap);
 }
 
 // How light a pixel of bog is; 0 for the blue above its surface.

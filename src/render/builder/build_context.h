@@ -29,7 +29,7 @@ constexpr uint32_t kLongestStep = 8;
 constexpr int kFastestScroll = 16;
 
 // The two rooms under the lake, which have no map. The numbers are those of their backdrops.
-enum class LakeRoom { kNone = 0, kHall = 34, kGolden = 35 };
+enum class LakeRoom { None = 0, Hall = 34, Golden = 35 };
 
 // The colours of the screen, by line 0's palette.
 struct ScreenColours {
@@ -137,7 +137,7 @@ struct BuildContext {
     MaplessScreen mapless{};
     WaterFindings water{};
     bool level5_water = false;  // under water in level 5
-    LakeRoom lake_room = LakeRoom::kNone;
+    LakeRoom lake_room = LakeRoom::None;
     bool gold_wall = false;        // the golden room's wall goes on into the left wing
     bool gold_wall_tiles = false;  // and its door's tiles are loaded
     bool cut_scene = false;

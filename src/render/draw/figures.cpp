@@ -27,7 +27,7 @@ void add_tile(Point at, uint8_t pattern, float alpha, Point base, std::vector<Sp
 void add_sprite(const Frame::Sprite& sprite, Point at, float alpha,
                 std::vector<SpriteVertex>* out) {
     const float own = sprite.own ? kOwnColours : 0;
-    const Point base{sprite.x + kScreenX + own, static_cast<float>(sprite.y + kScreenY)};
+    const Point base{sprite.x + kScreenX + own, float(sprite.y + kScreenY)};
     add_tile(at, sprite.pattern, alpha, base, out);
     if (!sprite.tall) return;
     add_tile({at.x, at.y + kTile}, sprite.pattern + 1, alpha, {base.x, base.y + kTile}, out);
@@ -60,7 +60,7 @@ void list_figures(const FrameInfo& frame, const Look& look, std::vector<SpriteVe
 void list_raw_figures(const FrameInfo& frame, std::vector<SpriteVertex>* out) {
     out->clear();
     for (auto sprite = frame.sprites.rbegin(); sprite != frame.sprites.rend(); ++sprite) {
-        const Point at{static_cast<float>(sprite->x), static_cast<float>(sprite->y)};
+        const Point at{float(sprite->x), float(sprite->y)};
         add_sprite(*sprite, at, 1, out);
     }
 }
@@ -72,7 +72,7 @@ SpriteCells sprite_cells(const FrameInfo& frame, const Look& look) {
     const float width = look.columns;
     const float height = kScreenHeight;
     const auto cell = [](float pixel, int count) {
-        return std::clamp(static_cast<int>(std::floor(pixel / kCell)), 0, count - 1);
+        return std::clamp(int(std::floor(pixel / kCell)), 0, count - 1);
     };
     for (const Frame::Sprite& sprite : frame.sprites) {
         const Point place = sprite_place(frame, sprite, look);

@@ -24,10 +24,10 @@ gfx::Texture* FontTexture::texture() {
 
     const int glyphs = std::min(glyph::count(), kMaxGlyphs);
     const int height = kGlyphRow + (glyphs + kGlyphColumns - 1) / kGlyphColumns * 16;
-    std::vector<uint32_t> pixels(static_cast<size_t>(kFontTexture) * height);
+    std::vector<uint32_t> pixels(size_t(kFontTexture) * height);
     // One row of a letter; the top bit is the left pixel.
     const auto draw = [&](int x, int y, uint16_t ink) {
-        uint32_t* at = &pixels[static_cast<size_t>(y) * kFontTexture + x];
+        uint32_t* at = &pixels[size_t(y) * kFontTexture + x];
         for (; ink; ink <<= 1) *at++ = ink & 0x8000 ? 0xFFFFFFFF : 0;
     };
     for (int cell = 0; cell <= kSolidCell; cell++) {

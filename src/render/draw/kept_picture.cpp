@@ -27,14 +27,14 @@ size_t KeptPicture::upload(const uint32_t* pixels, int x, int y, int width, int 
 size_t KeptPicture::update(const uint32_t* pixels) {
     const int width = texture_->w;
     const int height = texture_->h;
-    const size_t size = static_cast<size_t>(width) * height;
+    const size_t size = size_t(width) * height;
     if (kept_.size() != size) {
         kept_.assign(pixels, pixels + size);
         return upload(pixels, 0, 0, width, height);
     }
 
     const auto changed = [&](int row) {
-        const size_t at = static_cast<size_t>(row) * width;
+        const size_t at = size_t(row) * width;
         return std::memcmp(pixels + at, kept_.data() + at, width * sizeof(uint32_t)) != 0;
     };
     size_t bytes = 0;
@@ -45,8 +45,8 @@ size_t KeptPicture::update(const uint32_t* pixels) {
         int left = width;
         int right = 0;
         for (; row < height && changed(row); row++) {
-            const uint32_t* now = pixels + static_cast<size_t>(row) * width;
-            uint32_t* then = kept_.data() + static_cast<size_t>(row) * width;
+            const uint32_t* now = pixels + size_t(row) * width;
+            uint32_t* then = kept_.data() + size_t(row) * width;
             left = std::mismatch(now, now + left, then).first - now;
             int last = width;
             while (last > right && now[last - 1] == then[last - 1]) last--;

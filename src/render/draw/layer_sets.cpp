@@ -9,7 +9,7 @@ namespace {
 using Layer = ArtPack::Layer;
 
 uint32_t flags_of(const Scenery& scenery, int layer) {
-    return static_cast<uint32_t>(scenery.motion[layer][2]);
+    return uint32_t(scenery.motion[layer][2]);
 }
 
 // The screen line of the top row of a layer that doesn't wrap: layer_y() of backdrops.glsl.

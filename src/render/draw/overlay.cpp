@@ -108,7 +108,7 @@ Overlay::Box Overlay::measure_caption(const Text& text, float zoom) const {
 }
 
 void Overlay::draw_caption(const Text& text, const Box& box, float centre, const Placement& place) {
-    const float zoom = static_cast<float>(place.height) / kScreenHeight;
+    const float zoom = float(place.height) / kScreenHeight;
     // Keep the box inside the picture. One that is too wide starts at the left edge.
     centre = std::min(centre, place.x + place.width - box.width / 2);
     centre = std::max(centre, place.x + box.width / 2);
@@ -132,7 +132,7 @@ void Overlay::draw_caption(const Text& text, const Box& box, float centre, const
 }
 
 void Overlay::captions(std::span<const Text> texts, const Placement& place) {
-    const float zoom = static_cast<float>(place.height) / kScreenHeight;
+    const float zoom = float(place.height) / kScreenHeight;
     const float gap = 3 * zoom;
     for (size_t i = 0; i < texts.size(); i++) {
         const Text& text = texts[i];

@@ -39,15 +39,15 @@ void PassTimer::begin(gfx::Device* device) {
 void PassTimer::end(gfx::Device* device, Pass pass, double pixels) {
     if (pictures_per_report() == 0) return;
     device->finish();
-    Sum& sum = sums_[static_cast<size_t>(pass)];
+    Sum& sum = sums_[size_t(pass)];
     sum.ms += now_ms() - start_ms_;
     sum.pixels += pixels;
     sum.count++;
-    if (pass == Pass::kWindow && sum.count % pictures_per_report() == 0) report();
+    if (pass == Pass::Window && sum.count % pictures_per_report() == 0) report();
 }
 
 void PassTimer::report() {
-    const int pictures = sums_[static_cast<size_t>(Pass::kWindow)].count;
+    const int pictures = sums_[size_t(Pass::Window)].count;
     std::fprintf(stderr, "passes (%d pictures):", pictures);
     for (size_t i = 0; i < sums_.size(); i++) {
         const Sum& sum = sums_[i];

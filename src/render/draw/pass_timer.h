@@ -13,7 +13,7 @@ class Device;
 
 namespace render {
 
-enum class Pass { kRawFigures, kFigures, kSky, kScene, kWindow };
+enum class Pass { RawFigures, Figures, Sky, Scene, Window };
 
 class PassTimer {
   public:

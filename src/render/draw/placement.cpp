@@ -20,7 +20,7 @@ constexpr int kLargeWindow = 8'000'000;
 int columns_shown(const View& view) {
     if (!view.remastered) return kScreenWidth;
     const float columns = std::round(view.aspect * kScreenHeight);
-    return static_cast<int>(std::clamp<float>(columns, kScreenWidth, kCanvasWidth));
+    return int(std::clamp<float>(columns, kScreenWidth, kCanvasWidth));
 }
 
 bool side_by_side(const View& view) {
@@ -41,10 +41,10 @@ int choose_scene_scale(const View& view, const Placement& place, double window_s
     const Switches& s = switches();
     int scale = s.scene_scale          ? *s.scene_scale
                 : view.scene_scale > 0 ? view.scene_scale
-                                       : static_cast<int>(std::ceil(window_scale));
+                                       : int(std::ceil(window_scale));
     scale = std::clamp(scale, 1, kFinestScene);
     if (!s.scene_fit_old && !s.scene_scale) {
-        scale = std::min(scale, std::max(1, static_cast<int>(window_scale + 0.001)));
+        scale = std::min(scale, std::max(1, int(window_scale + 0.001)));
     }
 
     const int window_pixels = place.width * place.height;
@@ -60,7 +60,7 @@ int choose_scene_scale(const View& view, const Placement& place, double window_s
 
     const bool whole = view.integer_scale && view.remastered && !s.integer_scene_old &&
                        window_scale >= 1 && !s.scene_scale;
-    const int of_window = static_cast<int>(std::round(window_scale));
+    const int of_window = int(std::round(window_scale));
     if (whole && of_window <= kFinestScene && pixels(of_window) <= budget) scale = of_window;
     return scale;
 }
@@ -84,7 +84,7 @@ Placement place_picture(int window_width, int window_height, const View& view, b
     }
     // A border of one or two pixels looks like a mistake: stretch the picture over it.
     const auto fit = [&](double size, int window) {
-        const int rounded = std::max(1, static_cast<int>(std::round(size)));
+        const int rounded = std::max(1, int(std::round(size)));
         const bool nearly = !view.integer_scale && std::abs(window - rounded) <= 2;
         return nearly ? window : rounded;
     };

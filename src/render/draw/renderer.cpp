@@ -134,7 +134,7 @@ void Renderer::draw_console(float wipe) {
     const float middle = left + place_.columns / 2.0f;
     copy(picture_.get(), {
                              .from = console_.texture(),
-                             .span = static_cast<float>(place_.columns) / kScreenWidth,
+                             .span = float(place_.columns) / kScreenWidth,
                              .shift = (middle - kScreenWidth / 2) / kScreenWidth,
                              .wipe = wipe,
                          });
@@ -188,7 +188,7 @@ bool Renderer::draw_picture(const View& view) {
     if (fade > 0) {
         copy(picture_.get(), {.from = black_.get(),
                               .dissolve = std::clamp(1 - fade, 0.0f, 0.999f),
-                              .cell = static_cast<float>(place_.scene_scale)});
+                              .cell = float(place_.scene_scale)});
     }
     return true;
 }
@@ -202,19 +202,19 @@ bool Renderer::draw_transitions(const View& view) {
 
     if (view.dissolve < 1 && held_) {
         // The window may have changed its shape since the picture was held.
-        const float now = static_cast<float>(picture->w) / picture->h;
-        const float then = static_cast<float>(held_->w) / held_->h;
+        const float now = float(picture->w) / picture->h;
+        const float then = float(held_->w) / held_->h;
         copy(picture, {.from = held_.get(),
                        .span = now / then,
                        .dissolve = std::max(view.dissolve, 0.0f),
-                       .cell = static_cast<float>(place_.scene_scale)});
+                       .cell = float(place_.scene_scale)});
         changed = true;
     }
     if (view.iris >= 0) {
         const float left = Look{.columns = place_.columns}.left();
         const float x = (view.iris_x - left) / place_.columns;
         const float y = view.iris_y / kScreenHeight;
-        const float aspect = static_cast<float>(picture->w) / picture->h;
+        const float aspect = float(picture->w) / picture->h;
         // At 1 the circle reaches the farthest corner.
         const float reach = std::hypot(std::max(x, 1 - x) * aspect, std::max(y, 1 - y));
         copy(picture, {.from = black_.get(), .iris = {x, y, reach * view.iris, aspect}});
@@ -240,14 +240,14 @@ void Renderer::finish() {
     }
     if (texts) {
         device_->use_pipeline(text_.get());
-        const Vec2 size = {static_cast<float>(target_->w), static_cast<float>(target_->h)};
+        const Vec2 size = {float(target_->w), float(target_->h)};
         gfx::set_uniform(device_, "uWin", size);
         device_->set_texture("uFont", font);
         device_->set_vertex_buffer(overlay_vertices_.get(), 0);
-        device_->draw(static_cast<int>(vertices.size()), 0);
+        device_->draw(int(vertices.size()), 0);
     }
     device_->end_pass();
-    timer_.end(device_, Pass::kWindow, static_cast<double>(place_.width) * place_.height);
+    timer_.end(device_, Pass::Window, double(place_.width) * place_.height);
     target_ = nullptr;
 }
 
@@ -257,17 +257,16 @@ void Renderer::draw_post() {
     constexpr std::array<float, 16> kToClip = {2, 0, 0, 0, 0, -2, 0, 0, 0, 0, 1, 0, -1, 1, 0, 1};
     // Post shaders count in console pixels, however fine the scene is.
     const int eyes = place_.scene_width / place_.eye_width;
-    const Vec2 size = {static_cast<float>(place_.columns * eyes), kScreenHeight};
+    const Vec2 size = {float(place_.columns * eyes), kScreenHeight};
 
     device_->use_pipeline(post_[shader_].get());
     gfx::set_uniform(device_, "MVPMatrix", kToClip);
     gfx::set_uniform(device_, "TextureSize", size);
     gfx::set_uniform(device_, "InputSize", size);
-    gfx::set_uniform(device_, "OutputSize",
-                     Vec2{static_cast<float>(place_.width), static_cast<float>(place_.height)});
+    gfx::set_uniform(device_, "OutputSize", Vec2{float(place_.width), float(place_.height)});
     gfx::set_uniform(device_, "MegaDrive", scene_.frame().pack_on ? 1.0f : 0.0f);
     gfx::set_uniform(device_, "AreaOld", switches().sharp_old ? 1.0f : 0.0f);
-    gfx::set_uniform(device_, "FrameCount", static_cast<int32_t>(count_));
+    gfx::set_uniform(device_, "FrameCount", int32_t(count_));
     for (const Param& param : params_) gfx::set_uniform(device_, param.name, param.value);
     device_->set_texture("Texture", picture_.get());
     device_->set_vertex_buffer(post_quad_.get(), 0);

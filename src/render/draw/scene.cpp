@@ -181,7 +181,7 @@ void Scene::draw_sprites(const SpritePass& pass) {
         device_->set_texture("uAtlas", pass.hi ? hi_atlas_.texture() : atlas_.texture());
         device_->set_texture("uRaw", pass.filter ? raw_figures_.get() : atlas_.texture());
         device_->set_vertex_buffer(figure_vertices_.get(), 0);
-        device_->draw(static_cast<int>(figure_list_.size()), 0);
+        device_->draw(int(figure_list_.size()), 0);
     }
     device_->end_pass();
 }
@@ -194,7 +194,7 @@ void Scene::draw_raw_figures() {
         .to = raw_figures_.get(),
         .view = {-kScreenX, -kScreenY, kCanvasWidth, kCanvasHeight},
     });
-    timer_->end(device_, Pass::kRawFigures, kCanvasWidth * kCanvasHeight);
+    timer_->end(device_, Pass::RawFigures, kCanvasWidth * kCanvasHeight);
 }
 
 void Scene::draw_figures(const Look& look) {
@@ -202,14 +202,14 @@ void Scene::draw_figures(const Look& look) {
     list_figures(frame_, look, &figure_list_);
     draw_sprites({
         .to = figures_.get(),
-        .view = {look.left() - frame_.shake_x, static_cast<float>(-frame_.shake_y),
-                 static_cast<float>(look.columns), kScreenHeight},
-        .clip_x = static_cast<float>(frame_.sprite_clip_x),
+        .view = {look.left() - frame_.shake_x, float(-frame_.shake_y), float(look.columns),
+                 kScreenHeight},
+        .clip_x = float(frame_.sprite_clip_x),
         .hi = scale_ == 2,
         .filter = filter_sprites(),
         .steady = with(rgb(frame_.flash_colour), frame_.flash_colour ? 1 : 0),
     });
-    timer_->end(device_, Pass::kFigures, static_cast<double>(figures_->w) * figures_->h);
+    timer_->end(device_, Pass::Figures, double(figures_->w) * figures_->h);
     if (!switches().dump_sprites.empty()) dump(device_, figures_.get(), switches().dump_sprites);
 }
 
@@ -218,13 +218,13 @@ void Scene::draw_sky() {
     timer_->begin(device_);
     device_->begin_pass(sky_.get(), nullptr, nullptr, false);
     device_->use_pipeline(skydist_.get());
-    gfx::set_uniform(device_, "uHiScale", static_cast<float>(scale_));
+    gfx::set_uniform(device_, "uHiScale", float(scale_));
     gfx::set_uniform(device_, "uCanvasSize", Vec2{kCanvasWidth, kCanvasHeight});
     device_->set_texture("uCanvas", canvas_.texture());
     device_->set_texture("uCanvasHi", scale_ == 2 ? hi_canvas_.texture() : canvas_.texture());
     quad_->draw(device_);
     device_->end_pass();
-    timer_->end(device_, Pass::kSky, kCanvasWidth * kCanvasHeight);
+    timer_->end(device_, Pass::Sky, kCanvasWidth * kCanvasHeight);
 }
 
 gfx::Pipeline* Scene::shortest_composite(const View& view) const {
@@ -260,7 +260,7 @@ void Scene::draw_composite(gfx::Texture* to, const View& view, const Look& look,
         quad_->draw(device_);
     }
     device_->end_pass();
-    timer_->end(device_, Pass::kScene, static_cast<double>(to->w) * to->h);
+    timer_->end(device_, Pass::Scene, double(to->w) * to->h);
 }
 
 // Which part of the canvas the picture shows, and how far everything lags behind.
@@ -274,20 +274,20 @@ void Scene::set_picture_uniforms(const View& view, const Look& look, const Place
     const bool cover = !s.canvas_cover_old || !s.backdrop_cover_old;
     const double wave =
         std::fmod((frame_.number + double{look.phase}) * 0.12, 2 * std::numbers::pi);
-    const float pixel = static_cast<float>(look.columns) / place.eye_width;
+    const float pixel = float(look.columns) / place.eye_width;
 
-    gfx::set_uniform(device_, "uHiScale", static_cast<float>(scale_));
+    gfx::set_uniform(device_, "uHiScale", float(scale_));
     gfx::set_uniform(device_, "uView",
-                     Vec4{look.left() - frame_.shake_x, static_cast<float>(-frame_.shake_y),
-                          static_cast<float>(look.columns), kScreenHeight});
+                     Vec4{look.left() - frame_.shake_x, float(-frame_.shake_y), float(look.columns),
+                          kScreenHeight});
     gfx::set_uniform(device_, "uOrigin", Vec2{kScreenX - offset, kScreenY});
     gfx::set_uniform(device_, "uCanvasSize", Vec2{kCanvasWidth, kCanvasHeight});
     gfx::set_uniform(device_, "uLag", 1 - look.phase);
     gfx::set_uniform(device_, "uLineDx", line_motion);
     gfx::set_uniform(device_, "uDy", frame_.vscroll_motion);
     gfx::set_uniform(device_, "uPhase",
-                     Vec4{static_cast<float>(wave), cover ? pixel : 0,
-                          s.canvas_cover_old ? 0.0f : 1, s.backdrop_cover_old ? 0.0f : 1});
+                     Vec4{float(wave), cover ? pixel : 0, s.canvas_cover_old ? 0.0f : 1,
+                          s.backdrop_cover_old ? 0.0f : 1});
     gfx::set_uniform(device_, "uFx", view.effect);
     gfx::set_uniform(device_, "uStrength", view.strength);
     gfx::set_uniform(device_, "uShadowOld", s.shadow_old ? 1.0f : 0.0f);
@@ -337,8 +337,7 @@ void Scene::set_backdrop_uniforms(const Look& look) {
         pan = std::fmod(frame_.pan_clock, 4096);
         pan_whole = frame_.pan_clock - pan;
     }
-    const Vec2 camera = {static_cast<float>(pan) - offset - moved_x * lag,
-                         lag * moved_y + frame_.backdrop_dy};
+    const Vec2 camera = {float(pan) - offset - moved_x * lag, lag * moved_y + frame_.backdrop_dy};
 
     const Scenery& scenery = scenery_.current();
     const double time = frame_.number + double{look.phase};
@@ -346,7 +345,7 @@ void Scene::set_backdrop_uniforms(const Look& look) {
     for (int i = 0; i < scenery.layers; i++) {
         const auto [parallax_x, parallax_y, flag_bits, tag] = scenery.motion[i];
         const auto [speed_x, speed_y, unused_z, unused_w] = scenery.speed[i];
-        const auto flags = static_cast<uint32_t>(flag_bits);
+        const auto flags = uint32_t(flag_bits);
         const float width = scenery.place[i][1];
         const float height = scenery.place[i][2];
         double x = speed_x * time - parallax_x * pan_whole;
@@ -358,8 +357,7 @@ void Scene::set_backdrop_uniforms(const Look& look) {
         // The shader blends between whole pixels only where something moves.
         const bool moves_x = (parallax_x != 0 && moved_x != 0) || speed_x != 0;
         const bool moves_y = (parallax_y != 0 && moved_y != 0) || speed_y != 0;
-        drift[i] = {static_cast<float>(x), static_cast<float>(y), moves_x ? 1.0f : 0.0f,
-                    moves_y ? 1.0f : 0.0f};
+        drift[i] = {float(x), float(y), moves_x ? 1.0f : 0.0f, moves_y ? 1.0f : 0.0f};
     }
 
     float limit = -kOutside;
@@ -369,9 +367,9 @@ void Scene::set_backdrop_uniforms(const Look& look) {
     }
     const Weather& weather = scenery_.weather();
     LayerHeights heights{
-        .view_top = static_cast<float>(-frame_.shake_y),
+        .view_top = float(-frame_.shake_y),
         .camera = camera[1],
-        .water = frame_.pack_on ? static_cast<float>(frame_.water_y) : kOutside,
+        .water = frame_.pack_on ? float(frame_.water_y) : kOutside,
         .bolt_layer = frame_.pack_on ? frame_.bolt_layer : -1,
     };
     for (int i = 0; i < scenery.layers; i++) heights.drift[i] = drift[i][1];
@@ -385,9 +383,9 @@ void Scene::set_backdrop_uniforms(const Look& look) {
     gfx::set_uniform(device_, "uBdDrift", drift);
     gfx::set_uniform(device_, "uBdCam", camera);
     gfx::set_uniform(device_, "uBdVertical", limit);
-    gfx::set_uniform(device_, "uBolt",
-                     Vec4{frame_.bolt_x, frame_.bolt_y, frame_.bolt_length,
-                          static_cast<float>(heights.bolt_layer)});
+    gfx::set_uniform(
+        device_, "uBolt",
+        Vec4{frame_.bolt_x, frame_.bolt_y, frame_.bolt_length, float(heights.bolt_layer)});
     gfx::set_uniform(device_, "uWaterY", heights.water);
     gfx::set_uniform(device_, "uWx", weather.kind);
     gfx::set_uniform(device_, "uWxDensity", weather.density);
@@ -406,7 +404,7 @@ float Scene::weather_time(float phase) {
     if (number < weather_start_) weather_start_ = 0;
     if (number - weather_start_ >= 1 << 20 && !watched) weather_start_ = frame_.number;
     weather_last_ = number;
-    return static_cast<float>(number - weather_start_) + phase;
+    return float(number - weather_start_) + phase;
 }
 
 }  // namespace render

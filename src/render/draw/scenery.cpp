@@ -47,8 +47,8 @@ uint64_t hash_of(std::span<const Placed> placed) {
     uint64_t hash = 0x14650FB0739D0383;
     const auto mix = [&](uint64_t low, uint64_t high) { hash = fnv1a(hash, low | high << 32); };
     for (const auto& [layer, tag] : placed) {
-        mix(static_cast<uint32_t>(layer->width), static_cast<uint32_t>(layer->height));
-        mix(static_cast<uint32_t>(layer->y), layer->flags);
+        mix(uint32_t(layer->width), uint32_t(layer->height));
+        mix(uint32_t(layer->y), layer->flags);
         mix(std::bit_cast<uint32_t>(layer->parallax), std::bit_cast<uint32_t>(layer->parallax_y));
         mix(std::bit_cast<uint32_t>(layer->drift_x), std::bit_cast<uint32_t>(layer->drift_y));
         mix(tag, 0);
@@ -59,7 +59,7 @@ uint64_t hash_of(std::span<const Placed> placed) {
 }
 
 const uint32_t* row_of(const Layer& layer, int row) {
-    return layer.pixels.data() + static_cast<size_t>(row) * layer.width;
+    return layer.pixels.data() + size_t(row) * layer.width;
 }
 
 // A still sky of two dithered colours, in front of which clouds may drift.
@@ -127,14 +127,14 @@ void describe(std::span<const Placed> placed, Scenery* scenery) {
         if (!switches().sky_dither_old && has_sky_holes(placed, i)) flags |= Layer::kSkyHoles;
         if (!switches().sea_dither_old && is_dithered_sea(*layer)) flags |= Layer::kDitheredSea;
 
-        const auto number = [](auto value) { return static_cast<float>(value); };
+        const auto number = [](auto value) { return float(value); };
         scenery->place[i] = {number(row), number(layer->width), number(layer->height),
                              number(layer->y)};
         scenery->motion[i] = {layer->parallax, layer->parallax_y, number(flags), number(tag)};
         scenery->speed[i] = {layer->drift_x, layer->drift_y, 0, 0};
         row += layer->height;
     }
-    scenery->layers = static_cast<int>(placed.size());
+    scenery->layers = int(placed.size());
 }
 
 // Null when the device can't take a texture of that size, or lost the pixels.

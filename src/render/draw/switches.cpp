@@ -12,8 +12,7 @@ Switches read_switches() {
     // TB_SHIMMER_OLD stands for everything that keeps edges from shimmering as they move.
     const bool shimmer_old = env_is_on("TB_SHIMMER_OLD");
     Switches s{};
-    if (env_is_set("TB_SCENE_SCALE"))
-        s.scene_scale = static_cast<int>(env_number("TB_SCENE_SCALE"));
+    if (env_is_set("TB_SCENE_SCALE")) s.scene_scale = int(env_number("TB_SCENE_SCALE"));
     if (env_is_set("TB_SUBPX")) s.subpixel = env_is_on("TB_SUBPX");
     s.no_sprite_filter = env_is_set("TB_NO_SPRITE_FX");
     s.dump_sprites = env_text("TB_DUMP_SPR").value_or("");
@@ -21,7 +20,7 @@ Switches read_switches() {
     s.motion_log = env_is_set("TB_MOTION_LOG");
     s.motion_log_details = env_is_set("TB_MOTION_DX");
     if (env_is_set("TB_PASS_MS")) {
-        s.pass_pictures = std::max(1, static_cast<int>(env_number("TB_PASS_MS")));
+        s.pass_pictures = std::max(1, int(env_number("TB_PASS_MS")));
     }
     s.pass_cpu_time = env_is_on("TB_PASS_CPU");
 

@@ -11,7 +11,7 @@ namespace title_art {
 // Where each picture stands on the console's screen; right and bottom are outside.
 struct Area {
     int left, top, right, bottom;
-    constexpr size_t pixels() const { return static_cast<size_t>(right - left) * (bottom - top); }
+    constexpr size_t pixels() const { return size_t(right - left) * (bottom - top); }
 };
 inline constexpr std::array<Area, 5> kAreas = {{
     {8, 8, 48, 56},

@@ -22,7 +22,7 @@ void put_back_early(int slot, const EnemySlot& early, bool is_flame) {
     // mended when it is known (mend_flames).
     const uint16_t scroll = z80_read16(ram::kScrollStep);
     s.flames[slot] = {.due = 1, .scroll = scroll};
-    set_flame_x(slot, static_cast<uint16_t>((fresh[kX] << 8 | fresh[kData]) - scroll));
+    set_flame_x(slot, uint16_t((fresh[kX] << 8 | fresh[kData]) - scroll));
     set(slot, 4, fresh[4]);
     set(slot, 5, 0x10);
     if (is_lit_flame(slot)) hold_flame(slot);

@@ -13,7 +13,7 @@ namespace {
 // How far away the boundary is, in 1/256 pixels; nothing when it is beyond the window or when no
 // screen follows.
 std::optional<uint32_t> distance_to_boundary(uint8_t direction, int window_px) {
-    const uint32_t window = static_cast<uint32_t>(window_px) << 8;
+    const uint32_t window = uint32_t(window_px) << 8;
     const uint32_t to_column = z80_read16(ram::kToColumn) & 0x7FF;
     const uint16_t column = z80_read16(ram::kTileColumn);
     constexpr uint16_t kLastTileColumn = 0xF80, kTileColumnStep = 0x80;
@@ -187,13 +187,13 @@ void look_ahead(const sms::Machine& machine, uint8_t screen_byte, uint8_t flags)
     for (int slot = 0; slot < kEnemySlots; slot++) load.slots[slot] = read_slot(slot);
     if (!same) begin_early_load(machine, *ahead, list);
     adopt_enemies(slots, ahead->distance);
-    z80_write(ram::kScreenByte, static_cast<uint8_t>(screen | kLoadNow));
+    z80_write(ram::kScreenByte, uint8_t(screen | kLoadNow));
     s.load = load;
     s.stats.loads++;
     s.stats.after_special += list.after_special;
     log(machine, screen,
         list.after_special ? "early load (the plain group after special ones)" : "early load",
-        wanted, static_cast<int>(ahead->distance >> 8));
+        wanted, int(ahead->distance >> 8));
 }
 
 void finish_early_load(const EnemyLoad& load) {
@@ -211,7 +211,7 @@ void finish_early_load(const EnemyLoad& load) {
         taken[slot] = true;
         if (load.wanted[i]) {
             s.early.enemies[i] = {
-                .slot = static_cast<int8_t>(slot), .type = entry.type, .held = load.slots[slot]};
+                .slot = int8_t(slot), .type = entry.type, .held = load.slots[slot]};
             s.stats.placed_early++;
         } else {
             write_slot(slot, load.slots[slot]);

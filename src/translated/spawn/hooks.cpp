@@ -35,7 +35,7 @@ namespace {
 
 void start_once() {
     static const bool started = [] {
-        if (env_is_set("TB_SPAWN_W")) spawn_window = static_cast<int>(env_number("TB_SPAWN_W"));
+        if (env_is_set("TB_SPAWN_W")) spawn_window = int(env_number("TB_SPAWN_W"));
         if (switches().debug) std::atexit([] { spawn_print_stats(stderr); });
         return true;
     }();

@@ -39,7 +39,7 @@ EnemyList spawn_list(int screen) {
 
 uint16_t place_of(const EnemyList::Entry& entry) {
     const uint8_t whole = z80_read(ram::kScrollX + 1) + entry.x - z80_read(ram::kListXOffset);
-    return static_cast<uint16_t>(whole << 8 | z80_read(ram::kScrollX));
+    return uint16_t(whole << 8 | z80_read(ram::kScrollX));
 }
 
 bool spawn_scenery(uint8_t type) {
@@ -74,7 +74,7 @@ int spawn_match(const EnemyList& list, uint8_t direction, const EarlyLoad* early
     int found = 0;
     slots.fill(-1);
     const auto take = [&](int entry, int slot) {
-        slots[entry] = static_cast<int8_t>(slot);
+        slots[entry] = int8_t(slot);
         used[slot] = true;
         found++;
     };

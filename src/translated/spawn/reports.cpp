@@ -58,7 +58,7 @@ void count_doubles(const sms::Machine& machine, const EnemyLoad& load) {
         for (int slot = 0; slot < kEnemySlots; slot++) {
             there += get(slot, kType) == type && get(slot, kSide) == load.direction;
         }
-        const int in_list = static_cast<int>(std::ranges::count_if(entries, same));
+        const int in_list = int(std::ranges::count_if(entries, same));
         if (there <= in_list) continue;
         doubles += there - in_list;
         log(machine, load.screen, "DOUBLE (more of a type off to the right than the screen has)",

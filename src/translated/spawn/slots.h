@@ -26,7 +26,7 @@ inline constexpr int kFlameSide = 0x1A, kFlameBusy = 0x19;
 inline constexpr int kFlameHold = 0x1B;  // two bytes
 
 inline uint16_t field(int slot, int offset) {
-    return static_cast<uint16_t>(ram::kEnemySlots + slot * sizeof(EnemySlot) + offset);
+    return uint16_t(ram::kEnemySlots + slot * sizeof(EnemySlot) + offset);
 }
 inline uint8_t get(int slot, int offset) {
     return z80_read(field(slot, offset));
@@ -37,22 +37,22 @@ inline void set(int slot, int offset, uint8_t value) {
 
 inline EnemySlot read_slot(int slot) {
     EnemySlot bytes;
-    for (size_t i = 0; i < bytes.size(); i++) bytes[i] = get(slot, static_cast<int>(i));
+    for (size_t i = 0; i < bytes.size(); i++) bytes[i] = get(slot, int(i));
     return bytes;
 }
 inline void write_slot(int slot, const EnemySlot& bytes) {
-    for (size_t i = 0; i < bytes.size(); i++) set(slot, static_cast<int>(i), bytes[i]);
+    for (size_t i = 0; i < bytes.size(); i++) set(slot, int(i), bytes[i]);
 }
 
 inline bool is_lit_flame(int slot) {
     return get(slot, kType) == kFlame && (get(slot, kFlags) & kFlameLit);
 }
 inline uint16_t flame_x(int slot) {
-    return static_cast<uint16_t>(get(slot, kFlameX) << 8 | get(slot, kFlameXFraction));
+    return uint16_t(get(slot, kFlameX) << 8 | get(slot, kFlameXFraction));
 }
 inline void set_flame_x(int slot, uint16_t x) {
-    set(slot, kFlameX, static_cast<uint8_t>(x >> 8));
-    set(slot, kFlameXFraction, static_cast<uint8_t>(x));
+    set(slot, kFlameX, uint8_t(x >> 8));
+    set(slot, kFlameXFraction, uint8_t(x));
 }
 inline void hold_flame(int slot) {
     set(slot, kFlameHold, 0xFE);

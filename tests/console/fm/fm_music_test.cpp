@@ -68,17 +68,17 @@ class FmMusic : public testing::Test {
     void put(int channel, const Note& note) {
         uint8_t* const bytes = &machine.ram[0x118 + channel * 32];
         const auto word = [&](int at, int value) {
-            bytes[at] = static_cast<uint8_t>(value);
-            bytes[at + 1] = static_cast<uint8_t>(value >> 8);
+            bytes[at] = uint8_t(value);
+            bytes[at + 1] = uint8_t(value >> 8);
         };
-        bytes[0] = static_cast<uint8_t>(note.flags);
-        bytes[1] = static_cast<uint8_t>(note.psg_channel << 5);
+        bytes[0] = uint8_t(note.flags);
+        bytes[1] = uint8_t(note.psg_channel << 5);
         word(3, note.place);
-        bytes[7] = static_cast<uint8_t>(note.envelope);
+        bytes[7] = uint8_t(note.envelope);
         word(12, note.countdown);
         word(16, note.period);
         word(18, note.bent_period);
-        bytes[22] = static_cast<uint8_t>(note.attenuation);
+        bytes[22] = uint8_t(note.attenuation);
     }
 
     // What the chip is told at the end of a line.
@@ -187,8 +187,8 @@ TEST_F(FmMusic, MixesWithoutEverOverflowing) {
     EXPECT_EQ(samples[198], samples[199]);
 
     for (int16_t sign : {1, -1}) {
-        music.opll->sample = static_cast<int16_t>(30'000 * sign);
-        samples.assign(200, static_cast<int16_t>(32'000 * sign));
+        music.opll->sample = int16_t(30'000 * sign);
+        samples.assign(200, int16_t(32'000 * sign));
         music.line(machine, samples, 0);
         EXPECT_EQ(samples[199], 32'767 * sign);
     }

@@ -45,9 +45,9 @@ TEST(Body, JumpsAsHighAndFarAsItsSpeedGives) {
         int frames;
     };
     const Case cases[] = {
-        {"standing", Ride::none, 0, 99, 49, 0, 49},
-        {"running", Ride::none, 2, 99, 63.75f, 110, 55},
-        {"a short press", Ride::none, 0, 2, 11, 0, 19},
+        {"standing", Ride::None, 0, 99, 49, 0, 49},
+        {"running", Ride::None, 2, 99, 63.75f, 110, 55},
+        {"a short press", Ride::None, 0, 2, 11, 0, 19},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -64,7 +64,7 @@ TEST(Body, JumpsAsHighAndFarAsItsSpeedGives) {
         EXPECT_EQ(f.x - 8, c.length);
         EXPECT_EQ(frames, c.frames);
     }
-    Fighter biker = {.vx = 3, .on_ground = true, .ride = Ride::bike};
+    Fighter biker = {.vx = 3, .on_ground = true, .ride = Ride::Bike};
     steer(biker, kRight | kJump, kJump);
     EXPECT_FLOAT_EQ(biker.vy, -3.1625f);
 }
@@ -95,8 +95,8 @@ TEST(Body, MeetsWallsLedgesAndCorners) {
         {"just makes a ledge", {.x = 71, .y = 179, .vx = -2}, 69, 176, -2, 0},
         {"falls short of it", {.x = 71, .y = 181, .vx = -2}, 71, 181.25f, 0, 0.25f},
         {"slides past a corner", {.x = 124, .y = 169, .vy = -2, .lifted = true}, 122, 167, 0, -2},
-        {"a boat floats", {.x = 96, .y = 159, .vy = 3, .ride = Ride::boat}, 96, 160, 0, 0},
-        {"a bike sinks", {.x = 96, .y = 159, .vy = 9, .ride = Ride::bike}, 96, 163, 0, 4},
+        {"a boat floats", {.x = 96, .y = 159, .vy = 3, .ride = Ride::Boat}, 96, 160, 0, 0},
+        {"a bike sinks", {.x = 96, .y = 159, .vy = 9, .ride = Ride::Bike}, 96, 163, 0, 4},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -235,16 +235,16 @@ TEST(Items, EveryWeaponTakesALife) {
         int Stats::*counted;
     };
     const Case cases[] = {
-        {Kind::bracelet, kPunch, &Stats::bracelet_knock_outs},
-        {Kind::capsule_a, kPunch, &Stats::items},
-        {Kind::capsule_b, kRight, &Stats::zaps},
-        {Kind::big_fist, kPunch, &Stats::knock_outs},
-        {Kind::bike, kRight, &Stats::rides},
-        {Kind::zoomrig, kPunch, &Stats::rides},
+        {Kind::Bracelet, kPunch, &Stats::bracelet_knock_outs},
+        {Kind::CapsuleA, kPunch, &Stats::items},
+        {Kind::CapsuleB, kRight, &Stats::zaps},
+        {Kind::BigFist, kPunch, &Stats::knock_outs},
+        {Kind::Bike, kRight, &Stats::rides},
+        {Kind::Zoomrig, kPunch, &Stats::rides},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(int(c.item));
-        const bool close = c.item == Kind::big_fist;
+        const bool close = c.item == Kind::BigFist;
         DrawnArena ring({close ? ".12............." : ".1......2.......", "################"});
         give(ring.arena, 0, c.item);
         ring.play(1);
@@ -265,30 +265,30 @@ TEST(Items, OnePowerAtATimeAndNoneForRiders) {
     DrawnArena ring(kFloor);
     Fighter& f = ring.arena.fighters[0];
     f.lives = 1;
-    for (const Kind kind : {Kind::big_fist, Kind::cane}) give(ring.arena, 0, kind);
+    for (const Kind kind : {Kind::BigFist, Kind::Cane}) give(ring.arena, 0, kind);
     ring.play(1);
     EXPECT_EQ(f.glove, 0);
     ring.play(200, {kJump});
     EXPECT_EQ(f.y, 26) << "the cane carries it to the top";
-    for (const Kind kind : {Kind::bike, Kind::powder, Kind::rice_ball}) give(ring.arena, 0, kind);
+    for (const Kind kind : {Kind::Bike, Kind::Powder, Kind::RiceBall}) give(ring.arena, 0, kind);
     ring.play(1);
     EXPECT_EQ(f.cane + f.powder, 0);
     EXPECT_EQ(f.lives, 2);
-    give(ring.arena, 0, Kind::one_up);
+    give(ring.arena, 0, Kind::OneUp);
     ring.play(1);
     EXPECT_EQ(f.lives, 5);
 }
 
 TEST(Items, ABagHurtsTheOthersAndMayWreckTheirRide) {
     DrawnArena ring({"..12............", "################"});
-    ring.arena.fighters[1].mount(Ride::bike, 500, 1);
-    give(ring.arena, 0, Kind::bag);
+    ring.arena.fighters[1].mount(Ride::Bike, 500, 1);
+    give(ring.arena, 0, Kind::Bag);
     ring.arena.items.shrink_to_fit();
     ring.play(1);
     EXPECT_EQ(ring.arena.fighters[0].lives, 5);
     EXPECT_EQ(ring.arena.fighters[1].lives, 4);
     EXPECT_TRUE(ring.arena.fighters[1].on_foot());
-    EXPECT_EQ(count_of(ring.arena, Kind::debris), 4);
+    EXPECT_EQ(count_of(ring.arena, Kind::Debris), 4);
 }
 
 TEST(Items, ATurretFiresEightPelletsButNotOutOfAPit) {
@@ -305,7 +305,7 @@ TEST(Items, TheGhostPassesOverThePowderedAndCountsForWhoLetItOut) {
     DrawnArena ring(kFloor);
     Arena& arena = ring.arena;
     arena.fighters[0].powder = 999;
-    arena.items.push_back({.kind = Kind::ghost, .x = 40, .y = 164, .owner = 2, .life = 1200});
+    arena.items.push_back({.kind = Kind::Ghost, .x = 40, .y = 164, .owner = 2, .life = 1200});
     ring.play(59);
     EXPECT_EQ(arena.items[0].x, 40);
     EXPECT_EQ(ring.play_until([&] { return arena.items.empty(); }), 36);
@@ -316,14 +316,14 @@ TEST(Items, TheGhostPassesOverThePowderedAndCountsForWhoLetItOut) {
 TEST(Rides, BreakWhatBreaksAndWearOutOnTheRest) {
     DrawnArena ring({"..........#.....", ".1...b....#...2.", "################"});
     Fighter& f = ring.arena.fighters[0];
-    f.mount(Ride::bike);
+    f.mount(Ride::Bike);
     ring.play_until([&] { return f.ride_hp == 2; }, 200, {kRight});
     EXPECT_GT(f.x, 140);
     ring.play(30);
     ring.play(60, {kGetOff});
     EXPECT_TRUE(f.on_foot());
     EXPECT_THAT(ring.arena.items,
-                Contains(AllOf(Field(&Item::kind, Kind::bike), Field(&Item::c, 2))));
+                Contains(AllOf(Field(&Item::kind, Kind::Bike), Field(&Item::c, 2))));
     ring.play(20, {kLeft});
     ring.play_until([&] { return !f.on_foot(); }, 100, {kRight});
     EXPECT_EQ(f.ride_hp, 2);
@@ -333,14 +333,14 @@ TEST(Rides, BreakWhatBreaksAndWearOutOnTheRest) {
         ring.play_until([&] { return f.on_foot(); }, 80, {kRight});
     }
     EXPECT_TRUE(f.on_foot());
-    EXPECT_EQ(count_of(ring.arena, Kind::debris), 4);
+    EXPECT_EQ(count_of(ring.arena, Kind::Debris), 4);
 }
 
 TEST(Rides, AZoomrigRisesByItsPedalsAndIsStomped) {
     DrawnArena ring(kFloor);
     Fighter& rider = ring.arena.fighters[0];
     Fighter& other = ring.arena.fighters[1];
-    rider.mount(Ride::zoomrig);
+    rider.mount(Ride::Zoomrig);
     other.x = rider.x;
     other.y = rider.y - 45;
     ring.play(15);
@@ -385,7 +385,7 @@ TEST(Boxes, BreakAndComeBackOnScreenAndInBothMapsWhereverTheScreenIsScrolled) {
 
         EXPECT_FALSE(arena.break_at(ring.machine, 20, 180, 0));
         EXPECT_TRUE(arena.break_at(ring.machine, 159, 175, 0));
-        EXPECT_EQ(count_of(arena, Kind::bag), 1);
+        EXPECT_EQ(count_of(arena, Kind::Bag), 1);
         EXPECT_TRUE(arena.break_at(ring.machine, 200, 168, 1));
         EXPECT_EQ(arena.fighters[1].poison, 60);
     }
@@ -397,7 +397,7 @@ TEST(Boxes, HoldOneGhostAtMost) {
     for (const Box& box : std::vector(ring.arena.boxes)) {
         ring.arena.break_at(ring.machine, box.x, box.y, 0);
     }
-    EXPECT_EQ(count_of(ring.arena, Kind::ghost), 1);
+    EXPECT_EQ(count_of(ring.arena, Kind::Ghost), 1);
     EXPECT_EQ(std::ranges::count_if(ring.arena.items, &Item::can_be_taken), 31);
 }
 

@@ -14,7 +14,7 @@
 namespace game::arena {
 namespace {
 
-constexpr Who kPeople[] = {Who::human, Who::human, Who::human, Who::human};
+constexpr Who kPeople[] = {Who::Human, Who::Human, Who::Human, Who::Human};
 
 std::unique_ptr<Game> arena_game() {
     auto game = new_game(true);
@@ -39,7 +39,7 @@ TEST(Match, RunsFromTheStartToTheResultsAndLeavesTheRomAsItWas) {
     Arena& arena = game->arena;
     arena.lives = 1;
     arena.wins_needed = 2;
-    const Who who[] = {Who::human, Who::nobody, Who::human, Who::nobody};
+    const Who who[] = {Who::Human, Who::Nobody, Who::Human, Who::Nobody};
     std::string error;
     ASSERT_TRUE(game->start_arena(7, who, &error)) << error;
     EXPECT_NE(game->machine.rom, game->rom_copy);
@@ -89,7 +89,7 @@ TEST(Match, OnTimeTheBoxesShowTheScoreThatDecidesTheRound) {
     const auto game = arena_game();
     Arena& arena = game->arena;
     arena.seconds = 60;
-    const Who who[] = {Who::human, Who::human, Who::nobody, Who::nobody};
+    const Who who[] = {Who::Human, Who::Human, Who::Nobody, Who::Nobody};
     ASSERT_TRUE(game->start_arena(7, who, nullptr));
     const auto expect_scores = [&](int first, int second) {
         render::Frame::Hud record;
@@ -156,7 +156,7 @@ TEST(Match, TakesTheChosenStageAndRepeatsFromItsSeed) {
 
 TEST(Match, AStartThatFailsSaysWhyAndRestoresTheGame) {
     const auto game = arena_game();
-    const Who alone[] = {Who::human, Who::nobody, Who::nobody, Who::nobody};
+    const Who alone[] = {Who::Human, Who::Nobody, Who::Nobody, Who::Nobody};
     std::string error;
     EXPECT_FALSE(game->start_arena(1, alone, &error));
     EXPECT_THAT(error, testing::StartsWith("Two players"));

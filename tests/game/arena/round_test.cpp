@@ -75,7 +75,7 @@ TEST(Round, NeedsTwoSides) {
 
 TEST(Round, NobodyComesInUnderAHazardOrCutOff) {
     const TempFolder folder;
-    DrawnArenaSetup setup = {.who = {Who::human, Who::human, Who::cpu}, .countdown = true};
+    DrawnArenaSetup setup = {.who = {Who::Human, Who::Human, Who::Cpu}, .countdown = true};
     setup.switches.spot_dump = folder.path("spots");
     const DrawnArena ring(
         {"................", "...C............", "................", "................",
@@ -205,14 +205,14 @@ TEST(Hazards, TheShowerPoursDrownsAndLeavesNoTrace) {
     const auto until = [&](Shower::Phase phase) {
         return ring.play_until([&] { return arena.shower_state.phase == phase; });
     };
-    until(Shower::Phase::warning);
+    until(Shower::Phase::Warning);
     uint8_t& noise = ram::at(ring.machine, 0xC1D8) = 0x80;
-    EXPECT_EQ(until(Shower::Phase::full), 75 + 5 * 12);
+    EXPECT_EQ(until(Shower::Phase::Full), 75 + 5 * 12);
     EXPECT_EQ(noise, 0);
     EXPECT_EQ(arena.fighters[1].lives, 4);
     EXPECT_FALSE(arena.in_water(88, 136));
     EXPECT_EQ(nt_word(ring.machine.vdp, 12, 42), 0x7043);
-    until(Shower::Phase::waiting);
+    until(Shower::Phase::Waiting);
     EXPECT_EQ(screen_of(ring), screen);
     EXPECT_EQ(arena.shower_state.wet, TileMap());
 }
@@ -226,7 +226,7 @@ TEST(Hazards, ACrusherWaitsForSomebodyAndGoesBackUp) {
     Arena& arena = ring.arena;
     const auto screen = screen_of(ring);
     ring.play(400);
-    EXPECT_EQ(arena.crushers[0].phase, Crusher::Phase::up);
+    EXPECT_EQ(arena.crushers[0].phase, Crusher::Phase::Up);
     arena.fighters[0].x = 72;
     ring.play(60);
     EXPECT_EQ(arena.crushers[0].row, 10);
@@ -244,7 +244,7 @@ TEST(Hazards, SpikesSpareTheProtectedButSkullBlocksDoNot) {
     EXPECT_EQ(arena.fighters[1].lives, 4);
     ring.play(60, {kRight});
     EXPECT_EQ(arena.fighters[0].lives, 5);
-    EXPECT_EQ(std::ranges::count(arena.items, Item::Kind::ghost, &Item::kind), 1);
+    EXPECT_EQ(std::ranges::count(arena.items, Item::Kind::Ghost, &Item::kind), 1);
 }
 
 TEST(Hazards, LavaAndBogKillOnlyInTheirOwnLevels) {
@@ -260,17 +260,17 @@ TEST(Hazards, LavaAndBogKillOnlyInTheirOwnLevels) {
 TEST(Hazards, LightningStrikesDownToTheFloor) {
     DrawnArena ring(kFour, {.level = 10});
     Arena& arena = ring.arena;
-    ASSERT_GT(ring.play_until([&] { return arena.storm.phase == Storm::Phase::charging; }), 0);
+    ASSERT_GT(ring.play_until([&] { return arena.storm.phase == Storm::Phase::Charging; }), 0);
     arena.fighters[0].x = arena.storm.x + 12;
     arena.fighters[1].x = arena.fighters[2].x = arena.fighters[3].x = 250;
-    ring.play_until([&] { return arena.storm.phase == Storm::Phase::bolt_shown; });
+    ring.play_until([&] { return arena.storm.phase == Storm::Phase::BoltShown; });
     EXPECT_EQ(arena.fighters[0].lives, 4);
     EXPECT_EQ(arena.sprites[0].pattern, 76) << "in front of all";
     EXPECT_NEAR(sprites_of(arena, arena.storm.patterns[6]).back().y + 8, 176, 4);
 }
 
 TEST(Creatures, PaceTheirFloorAndAreBeatenOrNot) {
-    for (const Enemy::Kind kind : {Enemy::Kind::walker, Enemy::Kind::tough_walker}) {
+    for (const Enemy::Kind kind : {Enemy::Kind::Walker, Enemy::Kind::ToughWalker}) {
         DrawnArena ring({"1.......#.....2.", "#..######.....##"});
         Arena& arena = ring.arena;
         arena.enemy_list = {{.kind = kind, .x = 80, .y = 176, .vx = 0.5f}};
@@ -283,8 +283,8 @@ TEST(Creatures, PaceTheirFloorAndAreBeatenOrNot) {
         f.x = 78;
         f.facing_right = false;
         ring.play(40, {kPunch});
-        EXPECT_EQ(f.lives, kind == Enemy::Kind::walker ? 5 : 4);
-        EXPECT_EQ(enemy.gone > 0, kind == Enemy::Kind::walker);
+        EXPECT_EQ(f.lives, kind == Enemy::Kind::Walker ? 5 : 4);
+        EXPECT_EQ(enemy.gone > 0, kind == Enemy::Kind::Walker);
         ring.play(565);
         EXPECT_EQ(enemy.gone, 0);
     }
@@ -301,7 +301,7 @@ TEST(Rigs, PutTheHighItemHighAndDropThePlayerOnTheDoor) {
     ring.play(60);
     ASSERT_EQ(ring.arena.items.size(), 1u);
     EXPECT_EQ(ring.arena.items[0].y, 96);
-    EXPECT_EQ(ring.arena.fighters[1].ride, Ride::zoomrig);
+    EXPECT_EQ(ring.arena.fighters[1].ride, Ride::Zoomrig);
     ring.play(100);
     EXPECT_EQ(ring.arena.stats[0].knock_outs, 1);
 }
@@ -386,7 +386,7 @@ TEST(Picture, TheConsoleShowsWhatItCanAndTheListHasAll) {
     DrawnArena ring(kFour);
     Arena& arena = ring.arena;
     for (const float x : {-100.0f, 20.0f, 40.0f, 60.0f, 80.0f, 100.0f, 120.0f}) {
-        arena.items.push_back({.kind = Item::Kind::big_fist, .x = x, .y = 80, .life = 999});
+        arena.items.push_back({.kind = Item::Kind::BigFist, .x = x, .y = 80, .life = 999});
     }
     ring.play(1);
     const std::vector<Sprite> gloves = sprites_of(arena, pattern::kGloveRight);

@@ -35,8 +35,8 @@ BlockSet drawn_blocks() {
 
 // The drawing is the bottom of a map of 12 rows.
 ByteMap drawn_map(const Drawing& rows) {
-    ByteMap map(kScreenRows, static_cast<int>(rows[0].size()), '.');
-    auto cell = map.cells.end() - static_cast<int>(rows.size()) * map.cols;
+    ByteMap map(kScreenRows, int(rows[0].size()), '.');
+    auto cell = map.cells.end() - int(rows.size()) * map.cols;
     for (const std::string& row : rows) cell = std::copy(row.begin(), row.end(), cell);
     return map;
 }
@@ -70,7 +70,7 @@ TEST(PackedScreen, HasTheGamesBytesAndComesBack) {
 
     std::mt19937 random(1);
     for (const unsigned kinds : {2, 3, 256}) {
-        for (uint8_t& number : screen) number = static_cast<uint8_t>(random() % kinds);
+        for (uint8_t& number : screen) number = uint8_t(random() % kinds);
         Screen back{};
         EXPECT_TRUE(unpack_screen(packed(screen), 0, back));
         EXPECT_EQ(back, screen);

@@ -26,7 +26,7 @@ void put_roller(sms::Machine& machine, uint8_t x, uint8_t y) {
     for (int col = 0; col < 32; col++) {
         for (const int row : {20, 21}) {
             const int entry = ram::kNameTableCopy + row * 64 + col * 2;
-            ram::at(machine, static_cast<uint16_t>(entry + 1)) = 0x80;
+            ram::at(machine, uint16_t(entry + 1)) = 0x80;
         }
     }
     ram::at(machine, kObject) = kind::kRoller;
@@ -185,7 +185,7 @@ TEST_F(Runs, WithoutInterludesOtherStagesTakeTheirPlaces) {
     for (const bool interludes : {true, false}) {
         // Stage 0 is being made with the other choice, and the marked one is needed.
         game->start_run(kSeed, true, {.stages = 500, .interludes = interludes});
-        at(ram::kRunMarker) = static_cast<uint8_t>(0x80 | stage);
+        at(ram::kRunMarker) = uint8_t(0x80 | stage);
         at(ram::kMode) = ram::kPlay;
         game->run_step();
         game->run_step();
@@ -304,9 +304,9 @@ TEST(Catalogue, SeedsKeepTheirStages) {
             for (const auto& list : dump.lists) {
                 for (const uint8_t byte : list.bytes) digest = fnv1a(digest, byte);
             }
-            catalogue += printed("%u/%d %s %06x%s", seed, stage, check.kind.c_str(),
-                                 static_cast<unsigned>(digest >> 40),
-                                 stage % 4 == 3 || stage == 12 ? "\n" : ", ");
+            catalogue +=
+                printed("%u/%d %s %06x%s", seed, stage, check.kind.c_str(), unsigned(digest >> 40),
+                        stage % 4 == 3 || stage == 12 ? "\n" : ", ");
         }
     }
     solvane::stage_dump = nullptr;
@@ -332,7 +332,7 @@ TEST(Catalogue, SeedsKeepTheirStages) {
 class PlayFixes : public testing::Test {
   protected:
     PlayFixes() { at(ram::kMode) = ram::kPlay; }
-    uint8_t& at(int address) { return ram::at(*machine, static_cast<uint16_t>(address)); }
+    uint8_t& at(int address) { return ram::at(*machine, uint16_t(address)); }
 
     std::unique_ptr<sms::Machine> machine = std::make_unique<sms::Machine>();
 };

@@ -127,7 +127,7 @@ TEST(Shaft, DamagedImagesGiveAStageOrAMessage) {
         const RomRange part = parts[random() % std::size(parts)];
         const int64_t hits = 1 + (part.size() >> random() % 9);
         for (int hit = 0; hit < hits; hit++) {
-            rom[part.start + random() % part.size()] = static_cast<uint8_t>(random());
+            rom[part.start + random() % part.size()] = uint8_t(random());
         }
         rom = damaged(rom, random);
 

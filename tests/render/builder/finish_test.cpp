@@ -96,7 +96,7 @@ TEST_F(Finish, ADoorOfTheHallShowsTheRoomBeyondUnlessItIsTooWide) {
         for (int i = 0; i < width; i++) put_word(10 + i, 5, 1);
         cell(80, 40) = 0;
         render::BuildContext build = context();
-        build.lake_room = render::LakeRoom::kHall;
+        build.lake_room = render::LakeRoom::Hall;
         render::touch_up(build);
         const uint32_t expected = width == 6 ? 0x123456 : 0;
         EXPECT_EQ(cell(80, 40), expected);

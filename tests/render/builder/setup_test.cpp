@@ -229,7 +229,7 @@ TEST(LakeRooms, AreKnownByTheirColoursAndTheTreasureGlows) {
     level.set(ram::kLevel, 17);
     level.fill({0, 0, 32, 6}, kWater);
     const ArtPack::Backdrop* hall = level.add_backdrop(kLakeNightColour, 34);
-    EXPECT_EQ(level.build_at(0).lake_room, LakeRoom::kHall);
+    EXPECT_EQ(level.build_at(0).lake_room, LakeRoom::Hall);
     EXPECT_EQ(level.frame->glow_a.rings, 4);
     EXPECT_EQ(level.frame->vignette, 0.55f);
     level.add_backdrop(kLakeNightColour);

@@ -252,7 +252,7 @@ TEST(Renderer, DrawsTheSameOnEveryDevice) {
     double_size(*lake.frame);
 
     std::vector<Picture> first;
-    for (const Gpu kind : {Gpu::kOpenGl, Gpu::kSdlGpu}) {
+    for (const Gpu kind : {Gpu::OpenGl, Gpu::SdlGpu}) {
         OpenGpu gpu(kind, 64, 64);
         ASSERT_NE(gpu.device, nullptr) << gpu.error;
         render::Renderer renderer;
@@ -267,7 +267,7 @@ TEST(Renderer, DrawsTheSameOnEveryDevice) {
             renderer.finish();
             Picture picture = read_picture(*gpu.device, target.get());
             keep_picture(picture, std::string(cases[i].name) + " " + gpu.device->name());
-            if (kind == Gpu::kOpenGl)
+            if (kind == Gpu::OpenGl)
                 first.push_back(std::move(picture));
             else
                 EXPECT_TRUE(drawn_alike(first[i], picture)) << cases[i].name;

@@ -71,8 +71,8 @@ TEST_P(SceneTest, EqualsAPlainLoopOverTheCanvas) {
         texel = (random() & 0xFFFFFF) | (random() % 2 * 0xFF000000);
     for (int i = 0; i < 64; i++) {
         Frame::Sprite sprite;
-        sprite.x = static_cast<int16_t>(random() % 340) - 50;
-        sprite.y = static_cast<int16_t>(random() % 200) - 8;
+        sprite.x = int16_t(random() % 340) - 50;
+        sprite.y = int16_t(random() % 200) - 8;
         sprite.pattern = i == 0 ? 255 : random();
         sprite.tall = i % 2 == 0;
         sprite.own = 1;  // their colours stay as they are
@@ -114,7 +114,7 @@ TEST_P(SceneTest, EqualsAPlainLoopOverTheCanvas) {
 }
 
 int count_pixels(const Picture& picture, uint32_t colour) {
-    return static_cast<int>(std::ranges::count(picture.pixels, colour));
+    return int(std::ranges::count(picture.pixels, colour));
 }
 
 TEST_P(SceneTest, DissolvesAndTintsSprites) {
@@ -192,7 +192,7 @@ TEST_P(SceneTest, LightsRaiseColoursRingByRing) {
                          .rings = c.rings,
                          .scene = 1};
         const Picture picture = draw(*frame, {});
-        const auto red = [&](int x) { return static_cast<int>(picture.at(x, 100) & 0xFF); };
+        const auto red = [&](int x) { return int(picture.at(x, 100) & 0xFF); };
         EXPECT_EQ(red(100), kLevels[1 + c.centre]);
         EXPECT_EQ(red(138), kLevels[1 + c.rim]);
         EXPECT_EQ(red(142), kLevels[1]);

@@ -29,17 +29,17 @@ void shape_pad(Thought& thought) {
 }  // namespace
 
 Character character_of(const Arena& arena, int player) {
-    const uint32_t hash = static_cast<uint32_t>(player) * 40503 + arena.seed * 0x9E3779B1u + 7;
+    const uint32_t hash = uint32_t(player) * 40503 + arena.seed * 0x9E3779B1u + 7;
     float skill = 0.55f + 0.1f * ((hash >> 3) % 5);
     Character character = {.greedy = (hash >> 7) % 3 == 0, .crafty = (hash >> 11) % 3 != 0};
     switch (arena.persona[player]) {
-        case Persona::all_rounder: break;
-        case Persona::brawler:
+        case Persona::AllRounder: break;
+        case Persona::Brawler:
             skill = std::max(skill, 0.95f) * 1.25f;
             character.greedy = false;
             break;
-        case Persona::sneak: character.crafty = true; break;
-        case Persona::runner:
+        case Persona::Sneak: character.crafty = true; break;
+        case Persona::Runner:
             skill *= 0.7f;
             character.greedy = true;
             break;

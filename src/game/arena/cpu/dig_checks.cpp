@@ -12,7 +12,7 @@ namespace game::arena::cpu {
 namespace {
 
 const char* kind_word(const Box& box) {
-    return box.kind == Box::Kind::question ? "question" : "star";
+    return box.kind == Box::Kind::Question ? "question" : "star";
 }
 
 // --- TB_DIG_CHECK ---
@@ -34,7 +34,7 @@ int blocks_to_dig(DigGraph& graph, const std::vector<int>& starts, Point box) {
         for (const int start : starts) {
             if (goal.cost[start] >= least) continue;
             least = goal.cost[start];
-            blocks = static_cast<int>(dig_path(graph, goal, start).blocks.size());
+            blocks = int(dig_path(graph, goal, start).blocks.size());
         }
     }
     return blocks;
@@ -83,7 +83,7 @@ const Box* box_to_wall_in(const Arena& arena) {
     };
     const Box* best = nullptr;
     for (const Box& box : arena.boxes) {
-        if (box.kind == Box::Kind::skull || box.x < 24 || box.x > 232) continue;
+        if (box.kind == Box::Kind::Skull || box.x < 24 || box.x > 232) continue;
         if (!best || rank(box) < rank(*best)) best = &box;
     }
     return best;
@@ -114,7 +114,7 @@ void check_boxes(Arena& arena) {
     std::erase(starts, kNone);
 
     for (const Box& box : arena.boxes) {
-        if (box.kind == Box::Kind::skull || checked(arena, box)) continue;
+        if (box.kind == Box::Kind::Skull || checked(arena, box)) continue;
         const int blocks = blocks_to_dig(graph, starts, point_of(box));
         arena.planners.checked_boxes.push_back({point_of(box), blocks});
         const std::string state = blocks > 0    ? printed("%d blocks to dig", blocks)
@@ -126,13 +126,13 @@ void check_boxes(Arena& arena) {
 }
 
 void report_broken_box(const Arena& arena, int who, const Box& box) {
-    if (box.kind == Box::Kind::skull) return;
+    if (box.kind == Box::Kind::Skull) return;
     const CheckedBox* entry = checked(arena, box);
     const char* state = !entry                      ? "unseen"
                         : entry->blocks_to_dig > 0  ? "shut in"
                         : entry->blocks_to_dig == 0 ? "open"
                                                     : "with no way";
-    const bool by_cpu = is_seat(who) && arena.fighters[who].who == Who::cpu;
+    const bool by_cpu = is_seat(who) && arena.fighters[who].who == Who::Cpu;
     const DigPlan* plan = by_cpu ? &arena.planners.dig_plans[who] : nullptr;
     std::fprintf(
         stderr,

@@ -13,7 +13,7 @@ void find_punch_places(const DigGraph& graph, DigGoal& goal) {
     const float top = goal.box.y - 8;
     const int between = column_of(goal.box.x - 8) + (goal.side < 0 ? -1 : 2);
     const int column = between + goal.side;
-    for (int row = static_cast<int>(std::ceil((top + 6) / 8)); row <= row_of(top + 52); row++) {
+    for (int row = int(std::ceil((top + 6) / 8)); row <= row_of(top + 52); row++) {
         const int place = graph.index.at(row, column);
         if (place == kNone) continue;
         Passage body(graph);

@@ -8,7 +8,7 @@ namespace game::arena::cpu {
 namespace {
 
 bool is_hard(const DigGraph& graph, int row, int column) {
-    return graph.ground.at(row, column) == Ground::hard;
+    return graph.ground.at(row, column) == Ground::Hard;
 }
 
 // In so many tiles above this one.
@@ -22,8 +22,8 @@ bool has_room(const DigGraph& graph, int row, int column, int height) {
 void harden(DigGraph& graph, float left, float top, int rows) {
     for (int row = row_of(top); row < row_of(top) + rows; row++) {
         for (const int column : {column_of(left), column_of(left) + 1}) {
-            if (graph.ground.at(row, column) != Ground::breakable) continue;
-            graph.ground.set(row, column, Ground::hard);
+            if (graph.ground.at(row, column) != Ground::Breakable) continue;
+            graph.ground.set(row, column, Ground::Hard);
         }
     }
 }
@@ -31,8 +31,8 @@ void harden(DigGraph& graph, float left, float top, int rows) {
 void survey_ground(const Arena& arena, DigGraph& graph) {
     for (int row = 0; row < kMapRows; row++) {
         for (int column = 0; column < kMapColumns; column++) {
-            const Ground solid = arena.breaks.at(row, column) ? Ground::breakable : Ground::hard;
-            graph.ground.set(row, column, arena.solid.at(row, column) ? solid : Ground::open);
+            const Ground solid = arena.breaks.at(row, column) ? Ground::Breakable : Ground::Hard;
+            graph.ground.set(row, column, arena.solid.at(row, column) ? solid : Ground::Open);
         }
     }
     for (const Box& box : arena.boxes) harden(graph, box.x - 8, box.y - 8, 2);
@@ -45,7 +45,7 @@ void find_places(const Arena& arena, DigGraph& graph) {
     for (int row = 0; row < kMapRows; row++) {
         for (int column = 0; column < kMapColumns; column++) {
             if (!dig_stand(arena, row, column)) continue;
-            graph.index.set(row, column, static_cast<int>(graph.places.size()));
+            graph.index.set(row, column, int(graph.places.size()));
             graph.places.push_back({.row = row, .column = column});
         }
     }
@@ -57,13 +57,13 @@ void find_places(const Arena& arena, DigGraph& graph) {
 std::optional<Punch> punch_from(const DigGraph& graph, int number, int facing, int ahead, int row) {
     const Place& place = graph.places[number];
     const int column = place.column + ahead * facing;
-    if (graph.ground.at(row, column) != Ground::breakable) return std::nullopt;
+    if (graph.ground.at(row, column) != Ground::Breakable) return std::nullopt;
     const int block = block_id(row, column);
     const int beside = place.column + (ahead == 2 ? facing : -facing);  // the body's other column
 
     Passage body(graph);
     const bool own_half =
-        graph.ground.at(row, beside) == Ground::breakable && block_id(row, beside) == block;
+        graph.ground.at(row, beside) == Ground::Breakable && block_id(row, beside) == block;
     if (ahead == 2 && !own_half) body.through(row, beside);
     body.standing_on(place.row, beside);
     for (int above = std::max(row - 1, 0); above <= place.row - 4; above++) {
@@ -121,7 +121,7 @@ struct MoveFinder {
     void add_fall(int column, const Passage& passage, int frames) {
         int depth = 0;
         while (from.row + depth < kMapRows && !terrain.solid.at(from.row + depth, column)) depth++;
-        add(from.row + depth, column, passage, static_cast<float>(frames + 2 * depth));
+        add(from.row + depth, column, passage, float(frames + 2 * depth));
     }
 
     Passage next_column() const {
@@ -142,7 +142,7 @@ struct MoveFinder {
                 const int column = from.column + across * direction;
                 passage.down_column(column, row - kJumpRoom, row - 1);
                 if (passage.hits_hard_ground()) break;
-                add(row, column, passage, static_cast<float>(64 + 2 * across));
+                add(row, column, passage, float(64 + 2 * across));
             }
         }
     }
@@ -182,7 +182,7 @@ void take_in_links(DigGraph& graph, const NavGraph& ways) {
         const int to = graph.index.under_body(ways.stretches[link.to].row, link.landing_x);
         if (from == kNone || to == kNone || from == to) continue;
         const int frames = link.frames + kLinkCost + (link.speed != 0 ? kRunUpCost : 0);
-        graph.places[from].moves.push_back({to, static_cast<float>(frames)});
+        graph.places[from].moves.push_back({to, float(frames)});
     }
 }
 
@@ -199,9 +199,9 @@ void note_arrivals(std::vector<Place>& places) {
 
 void Passage::through(int row, int column) {
     switch (graph_.ground.at(row, column)) {
-        case Ground::open: break;
-        case Ground::hard: hard_ = true; break;
-        case Ground::breakable: too_many_ |= !blocks_.add(block_id(row, column)); break;
+        case Ground::Open: break;
+        case Ground::Hard: hard_ = true; break;
+        case Ground::Breakable: too_many_ |= !blocks_.add(block_id(row, column)); break;
     }
 }
 

@@ -125,8 +125,8 @@ const Punch* first_punch(const Survey& survey, DigPath& path) {
 
 // An easy player bothers with a long dig for one box in three, and always for the same ones.
 bool too_lazy(const Survey& survey, Point box, const DigPath& path) {
-    const int spice = 7 * survey.player + static_cast<int>(box.x) + 3 * static_cast<int>(box.y);
-    const uint32_t hash = survey.arena.seed * 31 + static_cast<uint32_t>(spice);
+    const int spice = 7 * survey.player + int(box.x) + 3 * int(box.y);
+    const uint32_t hash = survey.arena.seed * 31 + uint32_t(spice);
     return survey.level == kEasy && path.blocks.size() >= 2 && hash % 3 != 0;
 }
 
@@ -188,7 +188,7 @@ std::optional<Dig> cheapest_dig(const Survey& survey, DigPlan& plan) {
     std::optional<Dig> cheapest;
     float least = kNoWay;
     for (const Box& box : survey.arena.boxes) {
-        if (box.kind == Box::Kind::skull || !sort_box(survey, plan, point_of(box))) continue;
+        if (box.kind == Box::Kind::Skull || !sort_box(survey, plan, point_of(box))) continue;
         for (const int side : {-1, 1}) {
             const auto dig = plan_dig(survey, dig_goal(survey.graph, point_of(box), side));
             if (!dig) continue;
@@ -218,7 +218,7 @@ void adopt(DigPlan& plan, const DigGraph& graph, const Dig& dig) {
     if (block == plan.next_block) return;
     plan.next_block = block;
     plan.block_time = 0;
-    plan.time_limit = std::min(static_cast<int>(2 * dig.frames), 960) + 240;
+    plan.time_limit = std::min(int(2 * dig.frames), 960) + 240;
 }
 
 void count_dug_block(Arena& arena, int who, Point middle) {

@@ -41,7 +41,7 @@ void dodge(Thought& t) {
 
 void fire_unaimed_old(Thought& t) {
     const Fighter& f = t.f;
-    if (f.ride == Ride::zoomrig && near(f, t.target(), 180, 16) && t.one_in(8)) {
+    if (f.ride == Ride::Zoomrig && near(f, t.target(), 180, 16) && t.one_in(8)) {
         t.pad |= button::kPunch;
     }
     const bool loaded = f.bracelet > 0 && f.on_foot() && f.cooldown == 0;
@@ -75,7 +75,7 @@ void run_from_ghost(Thought& t) {
     const Point chest = chest_of(t.f);
     for (const Item& item : t.arena.items) {
         const bool close = std::abs(item.x - chest.x) <= 56 && std::abs(item.y - chest.y) <= 30;
-        if (item.kind == Item::Kind::ghost && close) return run_from(t, item.x);
+        if (item.kind == Item::Kind::Ghost && close) return run_from(t, item.x);
     }
 }
 
@@ -97,14 +97,14 @@ bool meet_creatures(Thought& t) {
     if (!t.f.on_foot() || t.lost || t.f.hurt > 0) return false;
     for (const Enemy& enemy : t.arena.enemy_list) {
         if (enemy.gone > 0) continue;
-        if (enemy.kind == Enemy::Kind::bat && swat(t, enemy)) return true;
-        if (enemy.kind == Enemy::Kind::tough_walker) evade(t, enemy);
+        if (enemy.kind == Enemy::Kind::Bat && swat(t, enemy)) return true;
+        if (enemy.kind == Enemy::Kind::ToughWalker) evade(t, enemy);
     }
     return false;
 }
 
 void fight(Thought& t) {
-    if (t.aim != Aim::opponent) return;
+    if (t.aim != Aim::Opponent) return;
     const Fighter& f = t.f;
     const Fighter& target = t.target();
     const bool facing = faces(f, target.x);
@@ -115,7 +115,7 @@ void fight(Thought& t) {
     dodge(t);
     if (f.capsule > 0 && facing && near(f, target, 90, 24) && t.one_in(4)) t.pad |= button::kPunch;
     if (facing && t.arena.switches.shoot_old) fire_unaimed_old(t);
-    if (f.ride == Ride::zoomrig && !facing && std::abs(target.y - f.y) < 16) {
+    if (f.ride == Ride::Zoomrig && !facing && std::abs(target.y - f.y) < 16) {
         press(t.pad, toward(f, target.x));
     }
 }

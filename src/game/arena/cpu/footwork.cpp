@@ -8,7 +8,7 @@ namespace {
 
 // They float over every gap.
 bool fears_no_edge(const Fighter& f) {
-    return f.ride == Ride::zoomrig || f.ride == Ride::boat;
+    return f.ride == Ride::Zoomrig || f.ride == Ride::Boat;
 }
 
 bool is_ledge(const Terrain& terrain, float x, float y) {
@@ -40,7 +40,7 @@ void jump_or_brake(Thought& t, int direction) {
     const Fighter& f = t.f;
     const std::optional<float> ledge = ledge_ahead(t, direction);
     const bool on_the_way = ledge && direction * (t.goal.x - f.x) > std::min(*ledge - 4, 30.0f);
-    if (on_the_way && f.ride != Ride::boat &&
+    if (on_the_way && f.ride != Ride::Boat &&
         (*ledge <= 32 || safe_floor(t, f.x + 8 * direction))) {
         t.pad |= button::kJump;
         t.jumps_to_ledge = true;
@@ -143,7 +143,7 @@ bool safe_floor(const Thought& t, float x) {
 
 void mind_the_edges(Thought& t) {
     if (!t.f.on_ground) {
-        if (t.f.ride != Ride::zoomrig && t.f.hurt == 0) correct_drift(t);
+        if (t.f.ride != Ride::Zoomrig && t.f.hurt == 0) correct_drift(t);
         return;
     }
     if (t.lost) return;
@@ -158,7 +158,7 @@ void climb(Thought& t) {
 
 void stay_aloft(Thought& t) {
     const Fighter& f = t.f;
-    if (f.ride == Ride::zoomrig) return t.arena.switches.shoot_old ? pedal_old(t) : pedal(t);
+    if (f.ride == Ride::Zoomrig) return t.arena.switches.shoot_old ? pedal_old(t) : pedal(t);
     if (f.cane > 0 && f.on_foot() && f.hurt == 0 && (t.dy < -12 || t.lost) && f.y > 40) {
         t.pad |= button::kJump;
         t.mind.cane_flight = !f.on_ground;
@@ -179,7 +179,7 @@ void get_past_walls(Thought& t) {
 // A jump that aims at no ledge needs a floor below its middle and its end.
 void check_landing(Thought& t) {
     const Fighter& f = t.f;
-    if (!(t.pad & button::kJump) || !f.on_ground || f.ride == Ride::zoomrig) return;
+    if (!(t.pad & button::kJump) || !f.on_ground || f.ride == Ride::Zoomrig) return;
     const int direction = direction_of(t.pad);
     const float to_goal = direction * (t.goal.x - f.x);
     const bool climbs_to_ledge = t.climbs && t.goal.y < f.y - 4 && to_goal > 0 && to_goal < 64 &&

@@ -10,7 +10,7 @@
 namespace game::arena::cpu {
 namespace {
 
-enum class Harm { none, death, touch };
+enum class Harm { None, Death, Touch };
 
 // --- the dangers, so many frames ahead ---
 
@@ -23,9 +23,9 @@ bool is_crushed(const Arena& arena, const Fighter& f, int ahead, CrusherStarts& 
         const Crusher& crusher = arena.crushers[i];
         const bool under = std::abs(f.x - (block_left(crusher.column) + 8)) < 12;
         int row = crusher.row;
-        if (crusher.phase == Crusher::Phase::falling) {
+        if (crusher.phase == Crusher::Phase::Falling) {
             row += (ahead + 1 + crusher.timer % kFramesPerBlock) / kFramesPerBlock;
-        } else if (crusher.phase == Crusher::Phase::up) {
+        } else if (crusher.phase == Crusher::Phase::Up) {
             if (i >= starts.size()) continue;
             if (!under || f.y <= 32) {
                 starts[i].reset();
@@ -61,8 +61,8 @@ bool wakes_a_ghost(const Hazards& hazards, const Fighter& f, int ahead) {
 bool meets_a_creature(const Arena& arena, const Fighter& real, const Fighter& f, int ahead) {
     return std::ranges::any_of(arena.enemy_list, [&](const Enemy& enemy) {
         if (enemy.gone > ahead) return false;
-        const bool bat = enemy.kind == Enemy::Kind::bat;
-        const bool run_down = f.ride == Ride::bike && !arena.switches.bike_old;
+        const bool bat = enemy.kind == Enemy::Kind::Bat;
+        const bool run_down = f.ride == Ride::Bike && !arena.switches.bike_old;
         const bool punched = std::abs(enemy.x - real.x) < 30 && faces(real, enemy.x);
         if (bat && (run_down || punched)) return false;
         const float x = bat ? enemy.x : enemy.x + enemy.vx * (ahead + 1);
@@ -86,7 +86,7 @@ bool meets_the_ghost(const Arena& arena, int player, const Fighter& f, int ahead
     constexpr float kSpeed = 1.1f;
     const Point chest = chest_of(f);
     return std::ranges::any_of(arena.items, [&](const Item& ghost) {
-        if (ghost.kind != Item::Kind::ghost || ghost.life <= 0) return false;
+        if (ghost.kind != Item::Kind::Ghost || ghost.life <= 0) return false;
         const int chase = ahead + 1 - std::max(ghost.life - kChasesFrom, 0);
         Point then = point_of(ghost);
         if (chase > 0 && ghost_goes_for(arena, ghost, player)) {
@@ -100,16 +100,16 @@ bool meets_the_ghost(const Arena& arena, int player, const Fighter& f, int ahead
 
 Harm guard_deadly(const Arena& arena, const Outlook& outlook, const Fighter& f, int ahead,
                   CrusherStarts& starts) {
-    if (off_the_map(f)) return Harm::death;
-    if (ahead < std::max({f.powder, f.shield, f.safe})) return Harm::none;
+    if (off_the_map(f)) return Harm::Death;
+    if (ahead < std::max({f.powder, f.shield, f.safe})) return Harm::None;
     if (in_spikes(arena, f.x, f.y) || in_shower(arena, f) || is_crushed(arena, f, ahead, starts) ||
         is_struck(arena.storm, f) || (outlook.trapdoor_manned && stands_on_trapdoor(arena, f)) ||
         wakes_a_ghost(arena, f, ahead)) {
-        return Harm::death;
+        return Harm::Death;
     }
     const bool touched = meets_a_creature(arena, arena.fighters[outlook.player], f, ahead) ||
                          meets_the_ghost(arena, outlook.player, f, ahead);
-    return touched ? Harm::touch : Harm::none;
+    return touched ? Harm::Touch : Harm::None;
 }
 
 // --- ways of going on ---
@@ -155,7 +155,7 @@ int score_of(Arena& arena, const Outlook& outlook, uint8_t pad, int pattern) {
     for (int frame = 0; frame < outlook.horizon; frame++) {
         if (!settled) guard_frame(arena, copy, sequel.pad_for(copy, frame));
         const Harm harm = guard_deadly(arena, outlook, copy, frame, starts);
-        if (harm == Harm::none) {
+        if (harm == Harm::None) {
             settled = settled || sequel.has_ended(copy, frame);
             continue;
         }
@@ -163,7 +163,7 @@ int score_of(Arena& arena, const Outlook& outlook, uint8_t pad, int pattern) {
             std::fprintf(stderr, "  guard_sim P%d pad %02x then %d: deadly at k %d %.1f,%.1f\n",
                          outlook.player + 1, pad, pattern, frame, copy.x, copy.y);
         }
-        return harm == Harm::death ? frame : outlook.horizon + frame;
+        return harm == Harm::Death ? frame : outlook.horizon + frame;
     }
     return outlook.safe();
 }

@@ -36,7 +36,7 @@ float reluctance(const Thought& t, int candidate) {
                   28 * (t.arena.full_lives() - other.lives);
     if (candidate == t.mind.target) score -= 30;
     if (candidate == f.toucher && t.arena.frame - f.touch_frame < 600) score -= 45;
-    if (other.who == Who::human) score -= 20;
+    if (other.who == Who::Human) score -= 20;
     if (has_weapon(other) && !has_weapon(f) && !invincible(f)) score += 70;
     if (candidate == t.mind.ignored && t.mind.ignore_frames > 0) score += 400;
     return score + 250 * shields_around(t, candidate);
@@ -73,15 +73,15 @@ void chase_target(Thought& t) {
         mind.closest_approach = kNoWay;
         return;
     }
-    t.go_for(Aim::opponent, point_of(t.target()));
+    t.go_for(Aim::Opponent, point_of(t.target()));
     t.goal_cost = away;
 }
 
 void take_firing_position(Thought& t) {
-    if (t.aim != Aim::opponent || t.arena.switches.shoot_old) return;
+    if (t.aim != Aim::Opponent || t.arena.switches.shoot_old) return;
     const Fighter& target = t.target();
     if (t.f.bracelet > 0 && t.f.on_foot()) t.goal.x = stand_off(t.arena, t.f, target, 90);
-    if (t.f.ride != Ride::zoomrig) return;
+    if (t.f.ride != Ride::Zoomrig) return;
     const float offset = 110 * sign_if(t.f.x >= target.x);
     const bool room = target.x + offset >= -196 && target.x + offset <= 452;
     t.goal = {room ? target.x + offset : target.x - offset, std::max(target.y + 8, 44.0f)};
@@ -94,7 +94,7 @@ bool avoids(const Mind& mind, Point point) {
 }
 
 bool wants(const Thought& t, const Item& item) {
-    const bool no_power = item.kind >= Item::Kind::rice_ball && item.kind <= Item::Kind::one_up;
+    const bool no_power = item.kind >= Item::Kind::RiceBall && item.kind <= Item::Kind::OneUp;
     return item.flag && item.can_be_taken() && (t.f.on_foot() || no_power) &&
            !given_up(t.mind.way, point_of(item)) && !avoids(t.mind, point_of(item));
 }
@@ -102,13 +102,13 @@ bool wants(const Thought& t, const Item& item) {
 float cost_of(const Thought& t, const Item& item) {
     using Kind = Item::Kind;
     float cost = manhattan(t.f, item);
-    if ((item.kind == Kind::one_up || item.kind == Kind::rice_ball) && t.f.lives <= 2) {
+    if ((item.kind == Kind::OneUp || item.kind == Kind::RiceBall) && t.f.lives <= 2) {
         cost *= 0.35f;
     } else if (t.character.greedy) {
         cost *= 0.6f;
     }
     if (t.arena.switches.nav_old) return cost;
-    if (item.kind == Kind::bracelet || item.kind == Kind::big_fist) cost *= 0.75f;
+    if (item.kind == Kind::Bracelet || item.kind == Kind::BigFist) cost *= 0.75f;
     if (t.mind.item_goal && same_spot(item, *t.mind.item_goal)) cost *= 0.6f;
     return cost;
 }
@@ -118,10 +118,10 @@ void look_for_items(Thought& t) {
         if (!wants(t, item)) continue;
         const float cost = cost_of(t, item);
         if (cost >= 0.8f * t.goal_cost) continue;
-        t.go_for(Aim::item, point_of(item));
+        t.go_for(Aim::Item, point_of(item));
         t.goal_cost = cost;
     }
-    t.mind.item_goal = t.aim == Aim::item ? std::optional(t.goal) : std::nullopt;
+    t.mind.item_goal = t.aim == Aim::Item ? std::optional(t.goal) : std::nullopt;
 }
 
 // --- boxes ---
@@ -176,13 +176,13 @@ float cost_of(const Thought& t, const Box& box, Point place) {
 std::optional<Point> choose_open_box(Thought& t) {
     std::optional<Point> chosen;
     for (const Box& box : t.arena.boxes) {
-        if (box.kind == Box::Kind::skull || avoids(t.mind, point_of(box))) continue;
+        if (box.kind == Box::Kind::Skull || avoids(t.mind, point_of(box))) continue;
         for (const int side : {-1, 1}) {
             const std::optional<Point> place = place_beside(t.arena, box, side);
             if (!place || planner_objects(t, box, side)) continue;
             const float cost = cost_of(t, box, *place);
             if (cost >= kBoxMustBeat * t.goal_cost) continue;
-            t.go_for(Aim::box, *place);
+            t.go_for(Aim::Box, *place);
             t.goal_cost = cost;
             t.mind.punch_side = side;
             chosen = point_of(box);
@@ -201,7 +201,7 @@ bool dig_is_better(const Thought& t) {
 
 void go_on_digging(Thought& t) {
     DigPlan& dig = t.dig;
-    t.go_for(Aim::box, dig.punch_at);
+    t.go_for(Aim::Box, dig.punch_at);
     t.digs = true;
     t.mind.punch_side = dig.approach_side;
     const int grace = t.character.sharp ? 120 : t.level == kNormal ? 60 : 0;
@@ -215,7 +215,7 @@ void go_on_digging(Thought& t) {
 
 void look_for_boxes(Thought& t) {
     refresh_dig_plan(t);
-    if (t.aim == Aim::item || has_weapon(t.f)) {
+    if (t.aim == Aim::Item || has_weapon(t.f)) {
         t.dig.aimed_at.reset();
         return;
     }
@@ -243,14 +243,14 @@ void trace_dig(const Thought& t) {
 
 // With nothing else to do it stands by for the moment when an opponent can be hit again.
 void lie_in_wait(Thought& t) {
-    if (t.aim != Aim::nothing || t.arena.switches.dig_solo) return;
+    if (t.aim != Aim::Nothing || t.arena.switches.dig_solo) return;
     float nearest = kNoWay;
     for (int seat = 0; seat < kSeats; seat++) {
         const Fighter& other = t.arena.fighters[seat];
         if (!opponent_in_play(t.arena, t.player, seat) || other.shield > 0) continue;
         if (manhattan(t.f, other) >= nearest) continue;
         nearest = manhattan(t.f, other);
-        t.go_for(Aim::wait, {other.x - 36 * toward(t.f, other.x), other.y});
+        t.go_for(Aim::Wait, {other.x - 36 * toward(t.f, other.x), other.y});
     }
 }
 
@@ -290,22 +290,22 @@ std::optional<Point> refuge_from(const Thought& t, const Item& ghost) {
 void flee(Thought& t) {
     if (invincible(t.f)) return;
     for (const Item& ghost : t.arena.items) {
-        if (ghost.kind != Item::Kind::ghost) continue;
+        if (ghost.kind != Item::Kind::Ghost) continue;
         if (distance(ghost, chest_of(t.f)) > (ghost.a == t.player ? 130 : 90)) continue;
-        t.go_for(Aim::flee, refuge_from(t, ghost).value_or(away_from(t, ghost.x)));
+        t.go_for(Aim::Flee, refuge_from(t, ghost).value_or(away_from(t, ghost.x)));
     }
     if (t.arena.switches.dig_solo) return;
     for (int seat = 0; seat < kSeats; seat++) {
         const Fighter& other = t.arena.fighters[seat];
         if (!opponent_in_play(t.arena, t.player, seat) || !invincible(other)) continue;
-        if (near(t.f, other, 72, 40)) t.go_for(Aim::flee, away_from(t, other.x));
+        if (near(t.f, other, 72, 40)) t.go_for(Aim::Flee, away_from(t, other.x));
     }
 }
 
 // The sneak waits for a turned back and the runner keeps away, until the opponent is nearly out.
 void act_in_character(Thought& t) {
     const Fighter& f = t.f;
-    if (t.aim != Aim::opponent || has_weapon(f) || invincible(f) || f.glove > 0) return;
+    if (t.aim != Aim::Opponent || has_weapon(f) || invincible(f) || f.glove > 0) return;
     const Fighter& target = t.target();
     if (target.hurt > 0 || target.lives < 2) return;
     const bool back_turned = target.facing() * (target.x - f.x) > 0;
@@ -313,15 +313,15 @@ void act_in_character(Thought& t) {
     const int backwards = -toward(f, target.x);
 
     const Persona persona = t.arena.persona[t.player];
-    if (persona == Persona::sneak) {
+    if (persona == Persona::Sneak) {
         const bool off_guard =
             target.punch > 0 || !target.on_ground || (target.on_foot() && back_turned);
         if (off_guard || away <= 22 || away >= 140) return;
-        t.go_for(Aim::wait, beside(t.arena, target, 44.0f * backwards));
-    } else if (persona == Persona::runner && away < 72) {
+        t.go_for(Aim::Wait, beside(t.arena, target, 44.0f * backwards));
+    } else if (persona == Persona::Runner && away < 72) {
         const bool easy_blow = back_turned && std::abs(target.x - f.x) < 24;
         const Point retreat = {f.x + 80 * backwards, f.y};
-        if (!easy_blow && has_floor(t.arena, retreat)) t.go_for(Aim::flee, retreat);
+        if (!easy_blow && has_floor(t.arena, retreat)) t.go_for(Aim::Flee, retreat);
     }
 }
 

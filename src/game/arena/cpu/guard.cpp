@@ -169,7 +169,7 @@ void log_override(const Arena& arena, int player, Option wanted, Option chosen) 
 
 bool off_duty(const Arena& arena, const Fighter& f) {
     return arena.switches.guard_off || arena.fighters_wait() || arena.end_timer > 0 ||
-           f.ride == Ride::zoomrig || f.hurt > 0 || f.poison > 0 || f.launched != 0;
+           f.ride == Ride::Zoomrig || f.hurt > 0 || f.poison > 0 || f.launched != 0;
 }
 
 uint8_t guarded(Arena& arena, int player, uint8_t pad, int level) {

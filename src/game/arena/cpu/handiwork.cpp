@@ -88,19 +88,19 @@ bool punch_box(Thought& t) {
 
 bool work_the_button(Thought& t) {
     if (std::abs(t.goal.x - t.f.x) >= 5) return false;
-    if (t.aim == Aim::press_button) {
+    if (t.aim == Aim::PressButton) {
         press(t.pad, t.button_facing);
         if (faces_way(t.f, t.button_facing)) t.punch_afresh();
         return true;
     }
-    if (t.aim != Aim::watch_button) return false;
+    if (t.aim != Aim::WatchButton) return false;
     let_go(t);
     t.f.facing_right = t.button_facing > 0;
     return true;
 }
 
 bool work_on_box(Thought& t) {
-    return t.aim == Aim::box && (punch_next_block(t) || creep_to_place(t) || punch_box(t));
+    return t.aim == Aim::Box && (punch_next_block(t) || creep_to_place(t) || punch_box(t));
 }
 
 bool clear_the_way(Thought& t) {

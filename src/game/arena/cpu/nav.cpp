@@ -33,7 +33,7 @@ struct Trip {
     const Link& link() const { return graph.links[way.link]; }
     float past_take_off() const { return (f.x - link().take_off_x) * link().leap.direction; }
     Landing simulate(const Leap& leap) const {
-        return nav_sim(arena, graph, Dangers::moving_too, f, level, leap);
+        return nav_sim(arena, graph, Dangers::MovingToo, f, level, leap);
     }
 };
 

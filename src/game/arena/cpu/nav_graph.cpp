@@ -22,7 +22,7 @@ void find_stretches(const Arena& arena, NavGraph& graph) {
                 graph.stretches.push_back({.row = row, .first_column = column});
             }
             graph.stretches.back().last_column = column;
-            graph.index.set(row, column, static_cast<int>(graph.stretches.size()) - 1);
+            graph.index.set(row, column, int(graph.stretches.size()) - 1);
         }
     }
 }
@@ -49,7 +49,7 @@ struct LinkFinder {
 
     Landing simulate(float x, int speed, const Leap& leap) const {
         const Fighter jumper = test_jumper({x, stretch().y()}, leap.direction, speed);
-        return nav_sim(arena, graph, Dangers::fixed, jumper, kNormal, leap);
+        return nav_sim(arena, graph, Dangers::Fixed, jumper, kNormal, leap);
     }
 
     std::optional<Link> link_from(float x, int speed, const Leap& leap) const {
@@ -188,10 +188,10 @@ bool nav_stand(const Arena& arena, int row, int column) {
 
 Fighter test_jumper(Point feet, int direction, int speed) {
     constexpr int kLongEnough = 40;  // for its thumb to be free
-    return {.who = Who::cpu,
+    return {.who = Who::Cpu,
             .x = feet.x,
             .y = feet.y,
-            .vx = static_cast<float>(speed * direction),
+            .vx = float(speed * direction),
             .facing_right = direction > 0,
             .on_ground = true,
             .cdir = speed != 0 ? direction : 0,

@@ -17,7 +17,7 @@ namespace game::arena::cpu {
 class TileIndex {
   public:
     void set(int row, int column, int number) {
-        above_none_.set(row, column, static_cast<int16_t>(number - kNone));
+        above_none_.set(row, column, int16_t(number - kNone));
     }
     int at(int row, int column) const { return above_none_.at(row, column) + kNone; }
 
@@ -211,7 +211,7 @@ struct DigGoal {
     std::vector<int> next = {};    // for each place: the move to make; kNone at the way's end
 };
 
-enum class Ground : uint8_t { hard, open, breakable };  // boxes and skull blocks count as hard
+enum class Ground : uint8_t { Hard, Open, Breakable };  // boxes and skull blocks count as hard
 
 struct DigGraph {
     TileGrid<Ground> ground;

@@ -25,10 +25,10 @@ struct Tile {
 };
 
 constexpr Tile tile_at(int row, int column) {
-    return {static_cast<int8_t>(row), static_cast<int8_t>(column)};
+    return {int8_t(row), int8_t(column)};
 }
 
-enum class Step : uint8_t { walk, jump, drop };
+enum class Step : uint8_t { Walk, Jump, Drop };
 
 class Search {
   public:
@@ -49,7 +49,7 @@ class Search {
 
     // To be asked before the search has run.
     std::optional<Tile> floor_under(Point point) const {
-        const int row = std::clamp(static_cast<int>((point.y + 2) / 8), 0, kMapRows - 1);
+        const int row = std::clamp(int((point.y + 2) / 8), 0, kMapRows - 1);
         for (const float side : {0.0f, -4.0f, 4.0f, -6.0f, 6.0f}) {
             const int column = std::clamp(column_of(point.x + side), 0, kMapColumns - 1);
             const Rows floors = unvisited_[column] & rows_between(row, row + 4);
@@ -59,7 +59,7 @@ class Search {
     }
 
     bool run(Tile start, Tile goal) {
-        visit(start, start, Step::walk);
+        visit(start, start, Step::Walk);
         for (int next = 0; next < queued_ && unvisited(goal.row, goal.column); next++) {
             walk_from(queue_[next]);
             leap_from(queue_[next]);
@@ -71,10 +71,10 @@ class Search {
     Waypoint first_waypoint(Tile start, Tile goal) const {
         Tile stop = goal;
         for (Tile tile = goal; tile != start; tile = arrival(tile).from) {
-            const bool leaps = arrival(tile).step != Step::walk;
+            const bool leaps = arrival(tile).step != Step::Walk;
             if (leaps || std::abs(tile.column - start.column) >= 2) stop = tile;
         }
-        return {{tile_left(stop.column) + 4, tile_top(stop.row)}, arrival(stop).step == Step::jump};
+        return {{tile_left(stop.column) + 4, tile_top(stop.row)}, arrival(stop).step == Step::Jump};
     }
 
   private:
@@ -101,7 +101,7 @@ class Search {
 
     void walk_from(Tile from) {
         for (const int column : {from.column - 1, from.column + 1}) {
-            if (unvisited(from.row, column)) visit(tile_at(from.row, column), from, Step::walk);
+            if (unvisited(from.row, column)) visit(tile_at(from.row, column), from, Step::Walk);
         }
     }
 
@@ -111,9 +111,9 @@ class Search {
             if (across >= 7 || !clear(from.column, to.row - 2, from.row - 1)) return std::nullopt;
         } else if (to.row > from.row) {
             if (across == 0 || !clear(to.column, from.row - 3, to.row - 1)) return std::nullopt;
-            if (across <= 2) return Step::drop;
+            if (across <= 2) return Step::Drop;
         }
-        return Step::jump;
+        return Step::Jump;
     }
 
     void leap_from(Tile from) {

@@ -135,15 +135,15 @@ inline bool harmless_floor(const Arena& arena, int row, int column) {
 }
 
 inline bool shower_is_on(const Hazards& hazards) {
-    return hazards.shower_first >= 0 && hazards.shower_state.phase != Shower::Phase::waiting;
+    return hazards.shower_first >= 0 && hazards.shower_state.phase != Shower::Phase::Waiting;
 }
 
 inline bool storm_threatens(const Storm& storm) {
-    return storm.on && storm.phase >= Storm::Phase::charging;
+    return storm.on && storm.phase >= Storm::Phase::Charging;
 }
 
 inline bool trapdoor_is_shut(const Hazards& hazards) {
-    return hazards.trap_col >= 0 && hazards.trap_state.phase == Trapdoor::Phase::shut;
+    return hazards.trap_col >= 0 && hazards.trap_state.phase == Trapdoor::Phase::Shut;
 }
 
 // The floor's point under the middle of the trapdoor's button.

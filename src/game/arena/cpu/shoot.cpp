@@ -34,7 +34,7 @@ struct Sighting {
 };
 
 bool can_shoot(const Fighter& f) {
-    if (f.ride == Ride::zoomrig) return true;
+    if (f.ride == Ride::Zoomrig) return true;
     return f.on_foot() && f.bracelet > 0 && f.shield <= 0 && f.capsule == 0 && !f.crouch;
 }
 
@@ -88,7 +88,7 @@ bool can_stand_at(const Terrain& terrain, float x, float y) {
 
 std::optional<float> shot_lines_up(const Terrain& terrain, const Fighter& shooter,
                                    const Fighter& target, bool right) {
-    const Flight flight = shooter.ride == Ride::zoomrig ? kZoomrigShot : kRing;
+    const Flight flight = shooter.ride == Ride::Zoomrig ? kZoomrigShot : kRing;
     const float half_height = target.crouch ? 5 : 12;
     const float middle = target.crouch ? 4 : 12;  // above its feet
     // One who walks may well stop.

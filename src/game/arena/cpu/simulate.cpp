@@ -26,7 +26,7 @@ void move_on(Arena& arena, Fighter& copy) {
 
 bool dies(const Arena& arena, const Fighter& f, Dangers dangers) {
     if (off_the_map(f) || in_spikes(arena, f.x, f.y)) return true;
-    if (dangers == Dangers::fixed) return false;
+    if (dangers == Dangers::Fixed) return false;
     return in_shower(arena, f) || arena.crusher_at(f.x, f.y - 4) || arena.crusher_at(f.x, f.y - 22);
 }
 

@@ -34,7 +34,7 @@ struct Landing {
 };
 
 // A graph outlasts the shower and the crushers; a fighter about to jump must mind them.
-enum class Dangers { fixed, moving_too };
+enum class Dangers { Fixed, MovingToo };
 
 // One frame with a pad that still has to pass the thumb of that level.
 void sim_frame(Arena& arena, Fighter& copy, uint8_t pad, int level);

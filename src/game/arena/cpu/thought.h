@@ -19,14 +19,14 @@ Character character_of(const Arena& arena, int player);
 
 // What the goal is. The traces print these numbers, and for an opponent its seat.
 enum class Aim {
-    opponent = 0,
-    nothing = -1,
-    item = -2,
-    flee = -3,
-    box = -4,
-    press_button = -5,
-    wait = -6,  // near an opponent that can't be hit now, or on a stroll
-    watch_button = -7,
+    Opponent = 0,
+    Nothing = -1,
+    Item = -2,
+    Flee = -3,
+    Box = -4,
+    PressButton = -5,
+    Wait = -6,  // near an opponent that can't be hit now, or on a stroll
+    WatchButton = -7,
 };
 
 struct Thought {
@@ -41,7 +41,7 @@ struct Thought {
     uint8_t pad = 0;
 
     // --- from choose_goal() ---
-    Aim aim = Aim::nothing;
+    Aim aim = Aim::Nothing;
     int opponent = kNobody;  // with Aim::opponent; stays even if the mind gives it up meanwhile
     Point goal = {kMiddleX, f.y};
     float goal_cost = kNoWay;  // what another goal has to beat
@@ -65,7 +65,7 @@ struct Thought {
     }
 
     const Fighter& target() const { return arena.fighters[opponent]; }
-    int aim_number() const { return aim == Aim::opponent ? opponent : static_cast<int>(aim); }
+    int aim_number() const { return aim == Aim::Opponent ? opponent : int(aim); }
     bool one_in(uint32_t chances) { return arena.rand() % chances == 0; }
     bool dares_to_punch() { return arena.rand_below(100) < character.punch_percent; }
 

@@ -17,7 +17,7 @@ bool is_lost(const Terrain& terrain, const Fighter& f) {
     constexpr float kBelowAllFloors = 170;
     const auto floor = [&](float x) { return solid_below(terrain, x, std::max(f.y, 0.0f)); };
     if (!f.on_ground) return !floor(f.x) || f.y > kBelowAllFloors;
-    return f.ride != Ride::boat && !floor(f.x) && !floor(f.x - 6) && !floor(f.x + 6);
+    return f.ride != Ride::Boat && !floor(f.x) && !floor(f.x - 6) && !floor(f.x + 6);
 }
 
 // --- hazards ---
@@ -26,7 +26,7 @@ void keep_out_of(Thought& t, float left, float right, float margin) {
     const auto inside = [&](float x) { return x > left && x < right; };
     if (!inside(t.f.x) && !inside(t.goal.x)) return;
     const bool nearer_left = t.f.x - left < right - t.f.x;
-    t.go_for(Aim::nothing, {nearer_left ? left - margin : right + margin, t.f.y});
+    t.go_for(Aim::Nothing, {nearer_left ? left - margin : right + margin, t.f.y});
 }
 
 void avoid_hazards(Thought& t) {
@@ -36,7 +36,7 @@ void avoid_hazards(Thought& t) {
                     10);
     }
     for (const Crusher& crusher : arena.crushers) {
-        if (crusher.phase == Crusher::Phase::falling || crusher.phase == Crusher::Phase::down) {
+        if (crusher.phase == Crusher::Phase::Falling || crusher.phase == Crusher::Phase::Down) {
             keep_out_of(t, block_left(crusher.column) - 12, block_left(crusher.column + 1) + 12, 8);
         }
     }
@@ -100,8 +100,8 @@ void wander_when_stuck(Thought& t) {
     mind.wander--;
     if (near(t.f, mind.wander_point, 6, 6)) {
         mind.wander = 0;
-    } else if (t.aim != Aim::flee) {
-        t.go_for(Aim::wait, mind.wander_point);
+    } else if (t.aim != Aim::Flee) {
+        t.go_for(Aim::Wait, mind.wander_point);
     }
 }
 
@@ -111,7 +111,7 @@ bool must_duck(const Thought& t) {
     return std::ranges::any_of(t.arena.items, [&](const Item& item) {
         using Kind = Item::Kind;
         const bool shot =
-            item.kind == Kind::shot || item.kind == Kind::ring || item.kind == Kind::pellet;
+            item.kind == Kind::Shot || item.kind == Kind::Ring || item.kind == Kind::Pellet;
         const float ahead = item.vx > 0 ? f.x - item.x : item.x - f.x;
         return shot && item.owner != t.player && item.life > 0 && ahead > -6 && ahead < 70 &&
                std::abs(f.y - kShotHeight - item.y) < 8;
@@ -139,21 +139,21 @@ bool go_to_press(Thought& t, Point button) {
     if (!near(t.f, button, 160, 24) || over_trapdoor(t.arena, t.f.x, 4)) return false;
     if (!victim_on_trapdoor(t)) return false;
     t.button_facing = toward(t.f, button.x);
-    t.go_for(Aim::press_button, {button.x - kButtonReach * t.button_facing, button.y});
+    t.go_for(Aim::PressButton, {button.x - kButtonReach * t.button_facing, button.y});
     return true;
 }
 
 void go_to_watch(Thought& t, Point button) {
     const Arena& arena = t.arena;
-    const bool busy = t.aim == Aim::flee || t.aim == Aim::item ||
-                      (t.aim == Aim::opponent && manhattan(t.f, t.target()) <= 110);
+    const bool busy = t.aim == Aim::Flee || t.aim == Aim::Item ||
+                      (t.aim == Aim::Opponent && manhattan(t.f, t.target()) <= 110);
     const bool taken = std::ranges::any_of(arena.fighters, [&](const Fighter& other) {
         return &other != &t.f && in_play(other) && near(other, button, 24, 8);
     });
     if (busy || taken || t.mind.button_watch < 0 || std::abs(t.f.y - button.y) >= 40) return;
     t.button_facing = right_if(block_left(arena.trap_col) + 8 * arena.trap_width > button.x);
     const float x = button.x - kButtonReach * t.button_facing;
-    if (x > -246 && x < 502) t.go_for(Aim::watch_button, {x, button.y});
+    if (x > -246 && x < 502) t.go_for(Aim::WatchButton, {x, button.y});
 }
 
 void mind_the_button(Thought& t) {
@@ -164,7 +164,7 @@ void mind_the_button(Thought& t) {
         if (!go_to_press(t, button)) go_to_watch(t, button);
     }
     int& watch = t.mind.button_watch;
-    if (t.aim == Aim::watch_button) {
+    if (t.aim == Aim::WatchButton) {
         watch = watch < kLongestWatch ? watch + 1 : -kRest;
     } else {
         watch = std::min(watch + 1, 0);
@@ -177,16 +177,16 @@ void mind_the_button(Thought& t) {
 bool danger_is_near(const Thought& t) {
     const Arena& arena = t.arena;
     for (const Item& item : arena.items) {
-        if (item.kind == Item::Kind::ghost && near(item, chest_of(t.f), 72, 40)) return true;
+        if (item.kind == Item::Kind::Ghost && near(item, chest_of(t.f), 72, 40)) return true;
     }
     for (int seat = 0; seat < kSeats; seat++) {
         const Fighter& other = arena.fighters[seat];
         if (!opponent_in_play(arena, t.player, seat)) continue;
         if (invincible(other) && near(other, t.f, 96, 36)) return true;
     }
-    const bool runs_them_down = t.f.ride == Ride::bike && !arena.switches.bike_old;
+    const bool runs_them_down = t.f.ride == Ride::Bike && !arena.switches.bike_old;
     return std::ranges::any_of(arena.enemy_list, [&](const Enemy& enemy) {
-        const bool harms = !runs_them_down || enemy.kind == Enemy::Kind::tough_walker;
+        const bool harms = !runs_them_down || enemy.kind == Enemy::Kind::ToughWalker;
         return harms && enemy.gone == 0 && near(enemy, t.f, 44, 28);
     });
 }
@@ -208,12 +208,12 @@ void punch_in_passing(Thought& t) {
 
 bool follow_graph(Thought& t) {
     const Way& way = t.mind.way;
-    const bool needs_way = !t.lost && t.aim != Aim::press_button && t.aim != Aim::watch_button;
+    const bool needs_way = !t.lost && t.aim != Aim::PressButton && t.aim != Aim::WatchButton;
     if (t.arena.switches.nav_old || !(needs_way || way.on_link || way.drop_started)) return false;
     if (!way.on_link && danger_is_near(t)) return false;
 
     const std::optional<uint8_t> pad =
-        nav(t.arena, t.player, t.level, t.goal, t.aim == Aim::opponent ? t.opponent : kNobody);
+        nav(t.arena, t.player, t.level, t.goal, t.aim == Aim::Opponent ? t.opponent : kNobody);
     if (!pad) return false;
     t.pad = *pad;
     punch_in_passing(t);
@@ -291,7 +291,7 @@ void keep_firing_distance_old(Thought& t) {
 
 void close_in(Thought& t) {
     constexpr float kPunchingDistance = 15;
-    if (t.aim != Aim::opponent || t.climbs || std::abs(t.dy) > 20) return;
+    if (t.aim != Aim::Opponent || t.climbs || std::abs(t.dy) > 20) return;
     const Fighter& f = t.f;
     const Fighter& target = t.target();
     const int side = side_to_attack_from(t);
@@ -329,8 +329,8 @@ bool find_way(Thought& t) {
     t.lost = is_lost(t.arena, t.f);
     avoid_hazards(t);
     wander_when_stuck(t);
-    if (t.lost && t.aim != Aim::flee) t.goal = {kMiddleX, 120};
-    t.mind.plan = t.lost ? plan::kLost : t.aim == Aim::item ? plan::kAfterItem : plan::kChasing;
+    if (t.lost && t.aim != Aim::Flee) t.goal = {kMiddleX, 120};
+    t.mind.plan = t.lost ? plan::kLost : t.aim == Aim::Item ? plan::kAfterItem : plan::kChasing;
     if (must_duck(t)) {
         t.pad = button::kDown;
         return true;

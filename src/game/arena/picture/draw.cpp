@@ -112,29 +112,29 @@ void put_pellet(const Arena& arena, Pen& pen, const Item& pellet, int x, int y) 
 
 void draw_item(Arena& arena, sms::Machine& machine, const Item& item, int& boats) {
     constexpr int kGhostInGame = 32;  // the tile from which its layouts count
-    const bool turret = item.kind == Item::Kind::turret;
+    const bool turret = item.kind == Item::Kind::Turret;
     Pen pen(arena, turret ? 0 : item.vx, item.flag ? 0 : item.vy);
-    const int x = static_cast<int>(item.x);
-    const int y = static_cast<int>(item.y);
+    const int x = int(item.x);
+    const int y = int(item.y);
     const auto put_icon = [&](Item::Kind kind, float lower = 0) {
         pen.put_icon(arena, kind, rounded(item.x), rounded(item.y + lower));
     };
     switch (item.kind) {
-        case Item::Kind::boat: return put_boat(arena, machine, pen, item, boats);
-        case Item::Kind::shot: return pen.put(x - 4, y - 4, pattern::kShot);
-        case Item::Kind::ring: return pen.put(x - 4, y - 4, pattern::kRing + (item.vx > 0));
-        case Item::Kind::debris:
+        case Item::Kind::Boat: return put_boat(arena, machine, pen, item, boats);
+        case Item::Kind::Shot: return pen.put(x - 4, y - 4, pattern::kShot);
+        case Item::Kind::Ring: return pen.put(x - 4, y - 4, pattern::kRing + (item.vx > 0));
+        case Item::Kind::Debris:
             return pen.put(x - 4, y - 4,
                            pattern::kDebris + (item.owner - kRockDebris) + odd_span(item.life, 8));
-        case Item::Kind::ghost:
+        case Item::Kind::Ghost:
             return pen.put_layout(x - 8, y - 8, ghost_layout(arena, item),
                                   pattern::kGhost - kGhostInGame);
-        case Item::Kind::thrown_capsule:
-            return put_icon(item.a == 1 ? Item::Kind::capsule_a : Item::Kind::capsule_b, 8);
-        case Item::Kind::turret:
-            if (!blinks_off(item, 60)) put_icon(Item::Kind::capsule_a);
+        case Item::Kind::ThrownCapsule:
+            return put_icon(item.a == 1 ? Item::Kind::CapsuleA : Item::Kind::CapsuleB, 8);
+        case Item::Kind::Turret:
+            if (!blinks_off(item, 60)) put_icon(Item::Kind::CapsuleA);
             return;
-        case Item::Kind::pellet: return put_pellet(arena, pen, item, x, y);
+        case Item::Kind::Pellet: return put_pellet(arena, pen, item, x, y);
         default:
             if (!blinks_off(item, kBlinksFrom)) put_icon(item.kind);
     }
@@ -160,8 +160,8 @@ void write_sprite_table(sms::Vdp& vdp, const std::vector<Sprite>& sprites) {
         const bool on_screen = sprite.x >= -8 && sprite.x < sms::kPictureWidth && sprite.y >= -8 &&
                                sprite.y < sms::kPictureHeight;
         if (!on_screen || count == kMostSprites) continue;
-        table[count] = static_cast<uint8_t>(sprite.y - 1);
-        table[kXAndPatterns + 2 * count] = static_cast<uint8_t>(std::max<int>(sprite.x, 0));
+        table[count] = uint8_t(sprite.y - 1);
+        table[kXAndPatterns + 2 * count] = uint8_t(std::max<int>(sprite.x, 0));
         table[kXAndPatterns + 2 * count + 1] = sprite.pattern;
         count++;
     }

@@ -27,12 +27,12 @@ bool punches(const Fighter& f) {
 size_t pose_of(const Fighter& f, std::span<const uint8_t> image) {
     const auto facing = [&](size_t left, size_t right) { return f.facing_right ? right : left; };
     switch (f.ride) {
-        case Ride::boat: return rom::kBoatPose;
-        case Ride::bike: return odd_span(f.age, 6) ? rom::kBikeSecondPose : rom::kBikePose;
-        case Ride::zoomrig:
+        case Ride::Boat: return rom::kBoatPose;
+        case Ride::Bike: return odd_span(f.age, 6) ? rom::kBikeSecondPose : rom::kBikePose;
+        case Ride::Zoomrig:
             return animation_frame(image, facing(rom::kZoomrigLeftPoses, rom::kZoomrigRightPoses),
                                    f.rotor_frame);
-        case Ride::none: break;
+        case Ride::None: break;
     }
     if (punches(f)) return facing(rom::kPunchLeftPose, rom::kPunchRightPose);
     if (!f.on_ground) return facing(rom::kAirLeftPose, rom::kAirRightPose);
@@ -45,7 +45,7 @@ size_t pose_of(const Fighter& f, std::span<const uint8_t> image) {
 void put_body(Arena& arena, sms::Machine& machine, Pen& pen, int player) {
     const Fighter& f = arena.fighters[player];
     const size_t code = pose_of(f, arena.rom);
-    const bool one_sided = f.ride == Ride::bike || f.ride == Ride::boat;  // drawn facing right only
+    const bool one_sided = f.ride == Ride::Bike || f.ride == Ride::Boat;  // drawn facing right only
     const SpriteLayout pose =
         arena.load_pose(machine, code, player, player, one_sided && !f.facing_right);
     const int width = one_sided ? pose.width() : f.on_foot() ? kBodyWidth : 24;
@@ -97,7 +97,7 @@ std::optional<Point> crown_on_hair(const sms::Vdp& vdp, std::span<const Sprite> 
     float count = 0;
     for_each_pixel(vdp, figure, [&](Point point, int entry) {
         if (entry != kHairEntry || point.y > *top + 3) return;
-        sum += static_cast<float>(point.x);
+        sum += float(point.x);
         count++;
     });
     return Point{rounded(sum / count + 0.5f), *top - 15};
@@ -145,10 +145,10 @@ void put_lives(Pen& pen, int player, int lives, int x, int line) {
 }
 
 std::optional<Item::Kind> icon_of(const Arena& arena, const Fighter& f) {
-    if (shows_power(arena, f.bracelet)) return Item::Kind::bracelet;
-    if (f.capsule != 0) return f.capsule == 1 ? Item::Kind::capsule_a : Item::Kind::capsule_b;
-    if (shows_power(arena, f.cane)) return Item::Kind::cane;
-    if (shows_power(arena, f.glove)) return Item::Kind::big_fist;
+    if (shows_power(arena, f.bracelet)) return Item::Kind::Bracelet;
+    if (f.capsule != 0) return f.capsule == 1 ? Item::Kind::CapsuleA : Item::Kind::CapsuleB;
+    if (shows_power(arena, f.cane)) return Item::Kind::Cane;
+    if (shows_power(arena, f.glove)) return Item::Kind::BigFist;
     return std::nullopt;
 }
 
@@ -215,7 +215,7 @@ void draw_beam(Arena& arena, int player, float frames) {
     const float lower = on_the_way(frames / 12);
     Pen pen(arena, 0, 0);
     for (int i = 0; i < kMapRows * 2; i++) {
-        const float y = f.y - 16 - static_cast<float>(kDotSize * i);
+        const float y = f.y - 16 - float(kDotSize * i);
         if (y >= upper && y <= lower)
             pen.put(rounded(f.x) - 3, rounded(y), pattern::kDots + player);
     }
@@ -240,15 +240,14 @@ void draw_fading_in(Arena& arena, sms::Machine& machine, int player) {
     Pen pen(arena, 0, 0);
     pen.put_layout(rounded(f.x) - kBodyWidth / 2, rounded(f.y) - pose.height(), pose);
     const float fullest = arena.water != 0 || arena.countdown > 0 ? 1 : kFaint;
-    pen.shade(
-        std::clamp(static_cast<float>(Fighter::kEntryAppears - f.entry) / 22, 0.12f, fullest));
+    pen.shade(std::clamp(float(Fighter::kEntryAppears - f.entry) / 22, 0.12f, fullest));
     crown_and_clear(arena, machine.vdp, pen, player, 0);
 }
 
 void draw_entering(Arena& arena, sms::Machine& machine, int player) {
     const int left = arena.fighters[player].entry;
     if (left > Fighter::kEntryFrames) return;
-    const auto frames = static_cast<float>(Fighter::kEntryFrames - left);
+    const auto frames = float(Fighter::kEntryFrames - left);
     if (left > 20) draw_beam(arena, player, frames);
     if (left <= Fighter::kEntryAppears) draw_fading_in(arena, machine, player);
     const bool flickers_off = left < 15 && arena.frame % 2 != 0;

@@ -92,7 +92,7 @@ void Arena::load_glove(sms::Machine& machine) {
             const int y = 8 * (quarter / 2) + i / 8;
             const char mark = glove.at(x, y);
             const int entry = mark == kEdge ? glove_edge : mark == kFill ? glove_fill : 0;
-            pixels[i] = static_cast<uint8_t>(entry);
+            pixels[i] = uint8_t(entry);
             own16_blocks[block][i] = glove.shade(x, y);
         }
         if (glove.mirror && no_mirror_glove) continue;

@@ -40,7 +40,7 @@ int distance(Channels a, Channels b) {
 int entry_with_most(int (*measure)(Channels), const sms::Vdp& vdp, int last = 15) {
     const auto palette = std::span(vdp.cram).subspan(kSpritePalette + 1, last);
     const auto of_colour = [&](uint8_t colour) { return measure(Channels(colour)); };
-    return 1 + static_cast<int>(std::ranges::max_element(palette, {}, of_colour) - palette.begin());
+    return 1 + int(std::ranges::max_element(palette, {}, of_colour) - palette.begin());
 }
 
 using Remap = std::array<uint8_t, 16>;  // for each colour of a picture, the entry to show
@@ -55,7 +55,7 @@ Remap remap_of_goods(const Arena& arena, const sms::Vdp& vdp, int last_left_out)
     Remap remap{};
     for (size_t colour = 1; colour < remap.size(); colour++) {
         const uint8_t wanted = read_u8(arena.rom, rom::kItemPalette + kSpritePalette + colour);
-        remap[colour] = static_cast<uint8_t>(nearest_entry(arena, vdp, wanted, last_left_out));
+        remap[colour] = uint8_t(nearest_entry(arena, vdp, wanted, last_left_out));
     }
     return remap;
 }
@@ -127,7 +127,7 @@ TilePixels outlined(const Glyph& glyph, int ink, int outline) {
         for (int column = 0; column < 8; column++) {
             const int bit = 0x80 >> column;
             const int entry = glyph[row] & bit ? ink : around & bit ? outline : 0;
-            pixels[8 * row + column] = static_cast<uint8_t>(entry);
+            pixels[8 * row + column] = uint8_t(entry);
         }
     }
     return pixels;
@@ -208,7 +208,7 @@ void Arena::write_dot(sms::Machine& machine, int player, int colour) const {
         for (int column = 0; column < 5; column++) {
             const char mark = kDot[row][column];
             if (mark == '.') continue;
-            pixels[8 * row + column] = static_cast<uint8_t>(mark == 'K' ? dark : colour);
+            pixels[8 * row + column] = uint8_t(mark == 'K' ? dark : colour);
         }
     }
     write_pattern(machine.vdp, pattern::kDots + player, pixels);
@@ -238,7 +238,7 @@ bool load_storm(Arena& arena, sms::Vdp& vdp) {
     Remap remap;
     for (int colour = 0; colour < std::ssize(remap); colour++) {
         const bool taken = colour >= own_entry(1) && colour <= own_entry(kNoRider);
-        remap[colour] = static_cast<uint8_t>(
+        remap[colour] = uint8_t(
             taken ? nearest_entry(arena, vdp, arena.sprite_cram[colour], own_entry(kNoRider))
                   : colour);
     }

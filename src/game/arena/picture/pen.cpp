@@ -6,9 +6,9 @@ namespace game::arena {
 
 void Pen::put(int x, int y, int number) {
     constexpr float kScreenMiddle = 128;  // always in view, so the shade always counts
-    list_.push_back({.x = static_cast<int16_t>(x),
-                     .y = static_cast<int16_t>(y),
-                     .pattern = static_cast<uint8_t>(number),
+    list_.push_back({.x = int16_t(x),
+                     .y = int16_t(y),
+                     .pattern = uint8_t(number),
                      .move_x = move_x_,
                      .move_y = move_y_,
                      .anchor_x = kScreenMiddle});
@@ -35,31 +35,31 @@ void Pen::put_icon(const Looks& looks, Item::Kind kind, int x, int y) {
     const int top = y - 16;
     const int lower = y - 8;
     switch (kind) {
-        case Item::Kind::bracelet: return put_square(left, top, pattern::kBracelet);
-        case Item::Kind::one_up: return put_square(left, top, pattern::kOneUp);
-        case Item::Kind::capsule_a: return put_square(left, top, pattern::kCapsuleA);
-        case Item::Kind::capsule_b: return put_square(left, top, pattern::kCapsuleB);
-        case Item::Kind::big_fist: return put_square(left, top, pattern::kGloveRight);
-        case Item::Kind::bike: return put_square(left, top, pattern::kBike);
-        case Item::Kind::zoomrig: return put_square(left, top, pattern::kZoomrig);
-        case Item::Kind::rice_ball:
+        case Item::Kind::Bracelet: return put_square(left, top, pattern::kBracelet);
+        case Item::Kind::OneUp: return put_square(left, top, pattern::kOneUp);
+        case Item::Kind::CapsuleA: return put_square(left, top, pattern::kCapsuleA);
+        case Item::Kind::CapsuleB: return put_square(left, top, pattern::kCapsuleB);
+        case Item::Kind::BigFist: return put_square(left, top, pattern::kGloveRight);
+        case Item::Kind::Bike: return put_square(left, top, pattern::kBike);
+        case Item::Kind::Zoomrig: return put_square(left, top, pattern::kZoomrig);
+        case Item::Kind::RiceBall:
             put(left + looks.food_offsets[0], top, pattern::kFood);
             put(left + looks.food_offsets[1], lower, pattern::kFood + 1);
             put(left + looks.food_offsets[2], lower, pattern::kFood + 2);
             return;
-        case Item::Kind::bag:
+        case Item::Kind::Bag:
             put(left + 1, top, pattern::kBag);
             put(x + 1, top, pattern::kBag + 1);
             put(left, lower, pattern::kBag + 2);
             put(x, lower, pattern::kBag + 3);
             return;
-        case Item::Kind::powder:
+        case Item::Kind::Powder:
             put(left, top, pattern::kPowder);
             put(x, top, pattern::kPowderTopRight);
             put(left, lower, pattern::kPowder + 1);
             put(x, lower, pattern::kPowder + 2);
             return;
-        case Item::Kind::cane:
+        case Item::Kind::Cane:
             put(x - 4, top, pattern::kCane);
             put(x - 4, lower, pattern::kCane + 1);
             return;

@@ -56,12 +56,12 @@ void write_in_suit(Arena& arena, sms::Vdp& vdp, int number, TilePixels pixels, i
     uint64_t mask = 0;
     for (size_t i = 0; i < pixels.size(); i++) {
         if (pixels[i] != arena.p1_suit) continue;
-        pixels[i] = static_cast<uint8_t>(entry);
+        pixels[i] = uint8_t(entry);
         if (flashes && !arena.switches.invinc_flash_old) mask |= uint64_t{1} << i;
     }
     write_pattern(vdp, number, pixels);
     arena.flash.mask[number] = mask;
-    arena.flash.entry[number] = static_cast<uint8_t>(mask != 0 ? entry : 0);
+    arena.flash.entry[number] = uint8_t(mask != 0 ? entry : 0);
 }
 
 SpriteLayout Arena::load_pose(sms::Machine& machine, size_t code, int block, int player,
@@ -85,7 +85,7 @@ SpriteLayout Arena::load_pose(sms::Machine& machine, size_t code, int block, int
 void Arena::fill_pose(sms::Machine& machine, const SpriteLayout& pose, int colour) {
     const Grid<SheetPixel> sheet = sheet_of(machine.vdp, pose);
     const GridRegions clear = label_regions(
-        mask_of(sheet, [](const SheetPixel& pixel) { return pixel.clear; }), Touching::kBySides);
+        mask_of(sheet, [](const SheetPixel& pixel) { return pixel.clear; }), Touching::BySides);
     const GridBox off_the_border = sheet.box().grown(-1);
     for (const GridPoint at : off_the_border) {
         const SheetPixel& pixel = sheet[at];
@@ -93,7 +93,7 @@ void Arena::fill_pose(sms::Machine& machine, const SpriteLayout& pose, int colou
         const GridBox region = clear.list[clear.labels[at]].box;
         if (region.within(off_the_border) != region) continue;  // it is open to the outside
         TilePixels pixels = read_pattern(machine.vdp, pixel.pattern);
-        pixels[pixel.index] = static_cast<uint8_t>(colour);
+        pixels[pixel.index] = uint8_t(colour);
         write_pattern(machine.vdp, pixel.pattern, pixels);
     }
 }

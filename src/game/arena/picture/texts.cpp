@@ -28,13 +28,13 @@ constexpr Award kAwards[] = {
 
 // The player's share of what all have done in that way; 0: no claim at all.
 float claim(const Arena& arena, int player, const Award& award) {
-    const auto own = static_cast<float>(arena.stats[player].*award.counter);
+    const auto own = float(arena.stats[player].*award.counter);
     if (!arena.fighters[player].present() || own <= 0) return 0;
     int total = 0;
     for (int other = 0; other < kSeats; other++) {
         if (arena.fighters[other].present()) total += arena.stats[other].*award.counter;
     }
-    return own / static_cast<float>(total) + (award.earned ? 0.01f * own : 0);
+    return own / float(total) + (award.earned ? 0.01f * own : 0);
 }
 
 // The strongest claim is met first. Nobody gets two awards, and no award is given twice.

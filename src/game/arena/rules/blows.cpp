@@ -11,7 +11,7 @@ namespace game::arena {
 namespace {
 
 const char* ride_word(Ride ride) {
-    return ride == Ride::bike ? "bike" : ride == Ride::boat ? "boat" : "zoomrig";
+    return ride == Ride::Bike ? "bike" : ride == Ride::Boat ? "boat" : "zoomrig";
 }
 
 const char* plan_word(int plan_kind) {
@@ -28,7 +28,7 @@ bool feels(const Arena& arena, const Fighter& victim, const Arena::Blow& blow) {
 
 // A computer player that has landed a blow looks round for whom to go after next.
 void drop_target(Arena& arena, int attacker) {
-    if (is_seat(attacker) && arena.fighters[attacker].who == Who::cpu) {
+    if (is_seat(attacker) && arena.fighters[attacker].who == Who::Cpu) {
         arena.fighters[attacker].mind.target = kNobody;
     }
 }
@@ -36,7 +36,7 @@ void drop_target(Arena& arena, int attacker) {
 void launch(Fighter& f, int attacker, float direction) {
     f.launched = 1;
     f.launcher = attacker;
-    f.ride = Ride::none;
+    f.ride = Ride::None;
     f.vx = 9.5f * direction;
     f.vy = -3;
     f.hurt = 2;
@@ -52,8 +52,8 @@ void throw_back(Fighter& f, const Arena::Blow& blow) {
     const float speed = std::min(force, kFastest);
     f.vx = blow.direction * speed;
     f.vy = -0.7f * speed - 1.2f;
-    f.fly = static_cast<int>((force - speed) * 6);
-    f.hurt = static_cast<int>(2 * speed) + 16;
+    f.fly = int((force - speed) * 6);
+    f.hurt = int(2 * speed) + 16;
     f.on_ground = false;
 }
 
@@ -86,7 +86,7 @@ void score_knock_out(Arena& arena, int victim, int attacker) {
 void park(Fighter& f) {
     f.toucher = kNobody;
     f.glove = f.bracelet = 0;
-    f.ride = Ride::none;
+    f.ride = Ride::None;
     f.ko_x = std::clamp(f.x, -24.0f, 280.0f);
     f.ko_y = std::clamp(f.y, 24.0f, 184.0f);
     f.out = 1;
@@ -128,7 +128,7 @@ void Arena::hit(int attacker, int victim, const Blow& blow) {
         sound(sfx::kBlow);
     }
     throw_back(f, blow);
-    if (blow.strength >= kHardBlow && (f.ride == Ride::bike || f.ride == Ride::boat)) {
+    if (blow.strength >= kHardBlow && (f.ride == Ride::Bike || f.ride == Ride::Boat)) {
         knock(victim, "a hard blow", false);
     }
 }
@@ -186,7 +186,7 @@ void Arena::knock(int player, const char* cause, bool bounce) {
 void Arena::wreck(int player, const char* cause) {
     Fighter& f = fighters[player];
     log("P%d's %s is wrecked (%s)", player + 1, ride_word(f.ride), cause);
-    f.ride = Ride::none;
+    f.ride = Ride::None;
     f.ride_time = f.lift = 0;
     f.vx *= -0.3f;
     f.vy = -2.5f;
@@ -198,7 +198,7 @@ void Arena::wreck(int player, const char* cause) {
 void scatter_debris(Arena& arena, float x, float y, int picture, float lower_speed) {
     for (const bool upper : {true, false}) {
         for (const float side : {-1.0f, 1.0f}) {
-            arena.items.push_back({.kind = Item::Kind::debris,
+            arena.items.push_back({.kind = Item::Kind::Debris,
                                    .x = x + 4 * side,
                                    .y = upper ? y - 4 : y + 4,
                                    .vx = side * (upper ? 1.2f : lower_speed),

@@ -15,11 +15,10 @@ namespace {
 using Kind = Item::Kind;
 
 constexpr Kind kInQuestionBoxes[] = {
-    Kind::bracelet,  Kind::bracelet,  Kind::bracelet,  Kind::rice_ball, Kind::rice_ball,
-    Kind::rice_ball, Kind::one_up,    Kind::powder,    Kind::powder,    Kind::capsule_a,
-    Kind::capsule_a, Kind::capsule_b, Kind::capsule_b, Kind::cane,      Kind::cane,
-    Kind::bike,      Kind::bike,      Kind::zoomrig,   Kind::zoomrig,   Kind::rice_ball,
-    Kind::big_fist,  Kind::big_fist};
+    Kind::Bracelet, Kind::Bracelet, Kind::Bracelet, Kind::RiceBall, Kind::RiceBall, Kind::RiceBall,
+    Kind::OneUp,    Kind::Powder,   Kind::Powder,   Kind::CapsuleA, Kind::CapsuleA, Kind::CapsuleB,
+    Kind::CapsuleB, Kind::Cane,     Kind::Cane,     Kind::Bike,     Kind::Bike,     Kind::Zoomrig,
+    Kind::Zoomrig,  Kind::RiceBall, Kind::BigFist,  Kind::BigFist};
 
 // The game tells by a block's first tile what it breaks into.
 int debris_of(uint16_t first_word) {
@@ -29,7 +28,7 @@ int debris_of(uint16_t first_word) {
 
 const char* box_words_for_log(std::optional<Box::Kind> kind) {
     constexpr const char* kWords[] = {" (a star box)", " (a question box)", " (the skull box)"};
-    return kind ? kWords[static_cast<size_t>(*kind)] : "";
+    return kind ? kWords[size_t(*kind)] : "";
 }
 
 // On the screen and in the maps. Where the shower stands, it no longer covers what it kept.
@@ -58,21 +57,21 @@ bool let_ghost_out(Arena& arena, const Box& box, int who) {
     constexpr int kFramesBetweenGhosts = 1800;
     if (arena.frame < arena.ghost_next || arena.rand_below(4) != 0) return false;
     const auto is_ghost = [](const Item& item) {
-        return item.kind == Kind::ghost && item.life > 0;
+        return item.kind == Kind::Ghost && item.life > 0;
     };
     if (std::ranges::any_of(arena.items, is_ghost)) return false;
     arena.ghost_next = arena.frame + kFramesBetweenGhosts;
     arena.items.push_back(
-        {.kind = Kind::ghost, .x = box.x, .y = box.y, .owner = who, .life = Item::kGhostLife});
+        {.kind = Kind::Ghost, .x = box.x, .y = box.y, .owner = who, .life = Item::kGhostLife});
     arena.log("P%d lets the ghost out", who + 1);
     return true;
 }
 
 void empty_box(Arena& arena, const Box& box, int who) {
-    if (box.kind == Box::Kind::skull) return poison(arena, box, who);
-    if (box.kind == Box::Kind::question && let_ghost_out(arena, box, who)) return;
+    if (box.kind == Box::Kind::Skull) return poison(arena, box, who);
+    if (box.kind == Box::Kind::Question && let_ghost_out(arena, box, who)) return;
     const int drawn = arena.rand_below(std::size(kInQuestionBoxes));  // for a star box too
-    const Kind kind = box.kind == Box::Kind::star ? Kind::bag : kInQuestionBoxes[drawn];
+    const Kind kind = box.kind == Box::Kind::Star ? Kind::Bag : kInQuestionBoxes[drawn];
     arena.items.push_back({.kind = kind, .x = box.x, .y = box.y - 4, .vy = -2.5f, .life = 480});
 }
 
@@ -103,7 +102,7 @@ bool place_is_taken(const Arena& arena, const Box& box) {
 std::optional<Box::Kind> Arena::box_in(const sms::Vdp& vdp, NameCell corner) const {
     const uint16_t left = word_in(vdp, corner);
     const uint16_t right = word_in(vdp, quarter_of_block(corner, 1));
-    for (const Box::Kind kind : {Box::Kind::skull, Box::Kind::question, Box::Kind::star}) {
+    for (const Box::Kind kind : {Box::Kind::Skull, Box::Kind::Question, Box::Kind::Star}) {
         const BlockWords& words = words_of(kind);
         if (word_breaks(left) && words[0] == left && words[1] == right) return kind;
     }
@@ -132,7 +131,7 @@ bool Arena::break_at(sms::Machine& machine, float x, float y, int who) {
 
 bool Arena::skull_at(float x, float y) const {
     return std::ranges::any_of(boxes, [&](const Box& box) {
-        return box.kind == Box::Kind::skull && std::abs(box.x - x) <= 8 && std::abs(box.y - y) <= 8;
+        return box.kind == Box::Kind::Skull && std::abs(box.x - x) <= 8 && std::abs(box.y - y) <= 8;
     });
 }
 

@@ -17,8 +17,8 @@ struct Missile {
     float speed;
     int life;
 };
-constexpr Missile kRing{Item::Kind::ring, 12, 4, 40};
-constexpr Missile kShot{Item::Kind::shot, 14, 4.5f, 50};
+constexpr Missile kRing{Item::Kind::Ring, 12, 4, 40};
+constexpr Missile kShot{Item::Kind::Shot, 14, 4.5f, 50};
 
 bool under_low_ceiling(const Terrain& terrain, const Fighter& f) {
     return terrain.solid_at(f.x - 4, f.y - 20) || terrain.solid_at(f.x + 4, f.y - 20);
@@ -52,7 +52,7 @@ bool hindered(const Terrain& terrain, Fighter& f, uint8_t pad) {
 
 void throw_capsule(Arena& arena, int player) {
     Fighter& f = arena.fighters[player];
-    arena.items.push_back({.kind = Item::Kind::thrown_capsule,
+    arena.items.push_back({.kind = Item::Kind::ThrownCapsule,
                            .x = f.x + 8 * f.facing(),
                            .y = f.y - 16,
                            .vx = f.facing(),
@@ -86,7 +86,7 @@ void start_punch(Arena& arena, int player) {
     Fighter& f = arena.fighters[player];
     f.punch = 10;
     f.cooldown = 18;
-    if (f.who == Who::human) arena.log("P%d punches", player + 1);
+    if (f.who == Who::Human) arena.log("P%d punches", player + 1);
     if (f.glove > 0) f.glove_swing = 28;
     if (f.on_ground) f.vx = 0;
     if (f.capsule != 0) {
@@ -118,7 +118,7 @@ void get_off(Arena& arena, int player) {
                            .b = std::max(f.ride_time, 1),
                            .c = f.ride_hp,
                            .left_by = player});
-    f.ride = Ride::none;
+    f.ride = Ride::None;
     f.vy = -3;
 }
 
@@ -136,13 +136,13 @@ void Arena::control(int player, uint8_t pad) {
     move(player, f, pad, pressed);
     if ((pressed & button::kPunch) && f.cooldown <= 0) {
         if (f.on_foot() && f.shield <= 0) start_punch(*this, player);
-        if (f.ride == Ride::zoomrig) fire_gun(*this, player);
+        if (f.ride == Ride::Zoomrig) fire_gun(*this, player);
     }
     if ((pressed & button::kGetOff) && !f.on_foot()) get_off(*this, player);
 }
 
 void Arena::move(int player, Fighter& f, uint8_t pad, uint8_t pressed) {
-    if (!steer(f, pad, pressed) || f.who != Who::human) return;
+    if (!steer(f, pad, pressed) || f.who != Who::Human) return;
     sound(sfx::kJump);
     log("P%d jumps", player + 1);
 }

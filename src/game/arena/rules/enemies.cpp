@@ -17,14 +17,14 @@ using Kind = Enemy::Kind;
 // Only creatures whose pictures the level has loaded can take part.
 std::vector<Kind> load_kinds(CreatureLoader& loader, int walker, bool bats) {
     std::vector<Kind> kinds;
-    if (walker == static_cast<int>(Kind::tough_walker) && loader.load(rom::kToughWalkerAnimation)) {
-        kinds.push_back(Kind::tough_walker);
+    if (walker == int(Kind::ToughWalker) && loader.load(rom::kToughWalkerAnimation)) {
+        kinds.push_back(Kind::ToughWalker);
     }
-    if (walker == static_cast<int>(Kind::walker) && loader.load(rom::kWalkerLeftAnimation) &&
+    if (walker == int(Kind::Walker) && loader.load(rom::kWalkerLeftAnimation) &&
         loader.load(rom::kWalkerRightAnimation)) {
-        kinds.push_back(Kind::walker);
+        kinds.push_back(Kind::Walker);
     }
-    if (bats && loader.load(rom::kBatAnimation)) kinds.push_back(Kind::bat);
+    if (bats && loader.load(rom::kBatAnimation)) kinds.push_back(Kind::Bat);
     return kinds;
 }
 
@@ -48,8 +48,8 @@ float nearest_clear_air(const Terrain& terrain, float x, float home_y) {
 
 void add_creature(Arena& arena, Kind kind, float x, float vx) {
     Enemy enemy = {.kind = kind, .x = x, .vx = vx};
-    enemy.phase = static_cast<float>(arena.rand_below(100)) * 0.06f;  // for walkers too
-    if (kind == Kind::bat) {
+    enemy.phase = float(arena.rand_below(100)) * 0.06f;  // for walkers too
+    if (kind == Kind::Bat) {
         enemy.y = enemy.home_y = arena.bat_band(x);
         enemy.x = nearest_clear_air(arena, x, enemy.home_y);
         enemy.vx *= 1.5f;
@@ -82,11 +82,11 @@ void pace(const Terrain& terrain, Enemy& walker) {
 }
 
 void meet_fighters(Arena& arena, Enemy& enemy) {
-    const bool bikes_win = enemy.kind != Kind::tough_walker && !arena.switches.bike_old;
+    const bool bikes_win = enemy.kind != Kind::ToughWalker && !arena.switches.bike_old;
     for (int player = 0; player < kSeats; player++) {
         const Fighter& f = arena.fighters[player];
         if (!f.in_round() || !within(f.x - enemy.x, (f.y - 10) - (enemy.y - 7), 10, 14)) continue;
-        if (f.ride == Ride::bike && bikes_win) {
+        if (f.ride == Ride::Bike && bikes_win) {
             arena.enemy_gone(enemy);
             return arena.log("P%d runs an enemy down on the bike", player + 1);
         }
@@ -110,8 +110,8 @@ void Arena::enemies_begin(sms::Machine& machine, int walker, bool bats) {
 }
 
 unsigned Arena::enemy_anim(const Enemy& enemy) const {
-    if (enemy.kind == Kind::bat) return rom::kBatAnimation;
-    if (enemy.kind == Kind::tough_walker) return rom::kToughWalkerAnimation;
+    if (enemy.kind == Kind::Bat) return rom::kBatAnimation;
+    if (enemy.kind == Kind::ToughWalker) return rom::kToughWalkerAnimation;
     return enemy.vx < 0 ? rom::kWalkerLeftAnimation : rom::kWalkerRightAnimation;
 }
 
@@ -124,7 +124,7 @@ float Arena::bat_band(float x) const {
         for (float dx = -32; dx <= 32; dx += 8) {
             for (float dy = -24; dy <= 12; dy += 6) tiles += solid_at(x + dx, y + dy);
         }
-        const float score = static_cast<float>(tiles) + std::abs(y - 80) * 0.01f;
+        const float score = float(tiles) + std::abs(y - 80) * 0.01f;
         if (score >= best_score) continue;
         best_score = score;
         best = y;
@@ -153,7 +153,7 @@ bool Arena::enemy_floor(float x, float& out_x, float& out_y) const {
 void Arena::enemies_step() {
     check_enemies(*this);
     for (Enemy& enemy : enemy_list) {
-        const bool bat = enemy.kind == Kind::bat;
+        const bool bat = enemy.kind == Kind::Bat;
         if (enemy.gone > 0) {
             if (runs_out(enemy.gone) && !bat) enemy_floor(enemy.x, enemy.x, enemy.y);
             continue;

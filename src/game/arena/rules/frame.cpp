@@ -23,7 +23,7 @@ void restart_music(Arena& arena, const sms::Machine& machine) {
     arena.sound(arena.music_now);
     const Shower& shower = arena.shower_state;
     const bool rushing =
-        shower.phase == Shower::Phase::warning || shower.phase == Shower::Phase::pouring;
+        shower.phase == Shower::Phase::Warning || shower.phase == Shower::Phase::Pouring;
     if (shower.sounding && rushing) arena.sound(sfx::kShower);
 }
 
@@ -47,7 +47,7 @@ void start_next_sound(Arena& arena) {
 }
 
 void update_planners(Arena& arena) {
-    const auto is_cpu = [](const Fighter& fighter) { return fighter.who == Who::cpu; };
+    const auto is_cpu = [](const Fighter& fighter) { return fighter.who == Who::Cpu; };
     if (arena.switches.nav_old || std::ranges::none_of(arena.fighters, is_cpu)) return;
     cpu::nav_tick(arena);
     cpu::dig_tick(arena);

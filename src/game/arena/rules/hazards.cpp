@@ -40,7 +40,7 @@ void cover_row(Arena& arena, sms::Vdp& vdp, int row, uint16_t water) {
 
 void warn_of_shower(Arena& arena, const sms::Machine& machine) {
     Shower& shower = arena.shower_state;
-    shower.phase = Shower::Phase::warning;
+    shower.phase = Shower::Phase::Warning;
     shower.timer = 75;
     if (arena.switches.shower_silent || arena.end_timer > 0 || arena.results) return;
     arena.sound(sfx::kShower);
@@ -55,7 +55,7 @@ void pour_a_row(Arena& arena, sms::Machine& machine) {
     }
     cover_row(arena, machine.vdp, ++shower.pour_row, kWaterFrontWord);
     if (shower.pour_row < kLastRow) return;
-    shower.phase = Shower::Phase::full;
+    shower.phase = Shower::Phase::Full;
     shower.timer = 150;
     arena.shower_quiet(machine);
 }
@@ -69,7 +69,7 @@ void drain_a_row(Arena& arena, sms::Vdp& vdp) {
         shower.wet.set(row, column, 0);
     }
     if (row < kLastRow) return;
-    shower.phase = Shower::Phase::waiting;
+    shower.phase = Shower::Phase::Waiting;
     shower.timer = 600 + arena.rand_below(600);
 }
 
@@ -95,7 +95,7 @@ void open_a_column(Arena& arena, sms::Vdp& vdp) {
         arena.solid.set(row, column, 0);
     }
     if (++arena.trap_state.progress >= 2 * arena.trap_width) {
-        arena.trap_state.phase = Trapdoor::Phase::open;
+        arena.trap_state.phase = Trapdoor::Phase::Open;
         arena.trap_state.timer = 240;
     }
 }
@@ -116,7 +116,7 @@ void shut_a_column(Arena& arena, sms::Vdp& vdp) {
         put_under_water(arena, vdp, row, column, arena.trap_words[kept]);
         arena.solid.set(row, column, arena.trap_solid[kept]);
     }
-    if (++arena.trap_state.progress >= width) arena.trap_state.phase = Trapdoor::Phase::shut;
+    if (++arena.trap_state.progress >= width) arena.trap_state.phase = Trapdoor::Phase::Shut;
 }
 
 // --- the crushers ---
@@ -135,13 +135,13 @@ void lurk(Arena& arena, Crusher& crusher) {
         return f.in_round() && std::abs(f.x - (block_left(crusher.column) + 8)) < 20 && f.y > 32;
     };
     if (std::ranges::none_of(arena.fighters, is_near)) return;
-    enter(crusher, Crusher::Phase::falling);
+    enter(crusher, Crusher::Phase::Falling);
     arena.sound(sfx::kClank);
 }
 
 void drop_a_block(const Arena& arena, sms::Vdp& vdp, Crusher& crusher) {
     if (crusher.row >= arena.lowest_row_of(crusher))
-        return enter(crusher, Crusher::Phase::down, 40);
+        return enter(crusher, Crusher::Phase::Down, 40);
     put_block(vdp, crusher.row, crusher.column, arena.crusher_values[kStem]);
     put_block(vdp, ++crusher.row, crusher.column, arena.crusher_values[kHead]);
 }
@@ -151,7 +151,7 @@ void rise_a_block(Arena& arena, sms::Vdp& vdp, Crusher& crusher) {
         put_block(vdp, crusher.row, crusher.column, empty_block(arena.rom));
         put_block(vdp, --crusher.row, crusher.column, arena.crusher_values[kHead]);
     }
-    if (crusher.row <= 1) enter(crusher, Crusher::Phase::up, 180 + arena.rand_below(180));
+    if (crusher.row <= 1) enter(crusher, Crusher::Phase::Up, 180 + arena.rand_below(180));
 }
 
 }  // namespace
@@ -160,23 +160,23 @@ void Arena::shower(sms::Machine& machine) {
     if (shower_first < 0) return;
     Shower& state = shower_state;
     switch (state.phase) {
-        case Shower::Phase::waiting:
+        case Shower::Phase::Waiting:
             if (runs_out(state.timer)) warn_of_shower(*this, machine);
             break;
-        case Shower::Phase::warning:
+        case Shower::Phase::Warning:
             if (!runs_out(state.timer)) break;
-            state.phase = Shower::Phase::pouring;
+            state.phase = Shower::Phase::Pouring;
             state.pour_row = shower_row - 1;
             break;
-        case Shower::Phase::pouring:
+        case Shower::Phase::Pouring:
             if (every(5, state.timer)) pour_a_row(*this, machine);
             break;
-        case Shower::Phase::full:
+        case Shower::Phase::Full:
             if (!runs_out(state.timer)) break;
-            state.phase = Shower::Phase::draining;
+            state.phase = Shower::Phase::Draining;
             state.drain_row = shower_row - 1;
             break;
-        case Shower::Phase::draining:
+        case Shower::Phase::Draining:
             if (every(3, state.timer)) drain_a_row(*this, machine.vdp);
             break;
     }
@@ -194,9 +194,9 @@ void Arena::shower_quiet(sms::Machine& machine) {
 bool Arena::press_at(float x, float y, int player) {
     const bool on_button = x >= button_x && x < button_x + 16 && y >= button_y && y < button_y + 16;
     if (trap_col < 0 || !on_button) return false;
-    const bool shuts = trap_state.phase == Trapdoor::Phase::open;
-    if (trap_state.phase != Trapdoor::Phase::opening) {
-        trap_state = {.phase = shuts ? Trapdoor::Phase::closing : Trapdoor::Phase::opening};
+    const bool shuts = trap_state.phase == Trapdoor::Phase::Open;
+    if (trap_state.phase != Trapdoor::Phase::Opening) {
+        trap_state = {.phase = shuts ? Trapdoor::Phase::Closing : Trapdoor::Phase::Opening};
     }
     sound(sfx::kClank);
     log("P%d punches the button: the floor %s", player + 1, shuts ? "shuts" : "opens");
@@ -206,14 +206,14 @@ bool Arena::press_at(float x, float y, int player) {
 void Arena::trapdoor(sms::Machine& machine) {
     constexpr int kFramesAColumn = 3;
     switch (trap_state.phase) {
-        case Trapdoor::Phase::shut: break;
-        case Trapdoor::Phase::opening:
+        case Trapdoor::Phase::Shut: break;
+        case Trapdoor::Phase::Opening:
             if (every(kFramesAColumn, trap_state.timer)) open_a_column(*this, machine.vdp);
             break;
-        case Trapdoor::Phase::open:
-            if (runs_out(trap_state.timer)) trap_state = {.phase = Trapdoor::Phase::closing};
+        case Trapdoor::Phase::Open:
+            if (runs_out(trap_state.timer)) trap_state = {.phase = Trapdoor::Phase::Closing};
             break;
-        case Trapdoor::Phase::closing:
+        case Trapdoor::Phase::Closing:
             if (every(kFramesAColumn, trap_state.timer)) shut_a_column(*this, machine.vdp);
             break;
     }
@@ -223,7 +223,7 @@ bool Hazards::crusher_at(float x, float y) const {
     return std::ranges::any_of(crushers, [&](const Crusher& crusher) {
         const float left = block_left(crusher.column);
         const float top = block_top(crusher.row);
-        return crusher.phase != Crusher::Phase::up && x > left - 2 && x < left + 18 && y > top &&
+        return crusher.phase != Crusher::Phase::Up && x > left - 2 && x < left + 18 && y > top &&
                y < top + 16;
     });
 }
@@ -231,14 +231,14 @@ bool Hazards::crusher_at(float x, float y) const {
 void Arena::crush(sms::Machine& machine) {
     for (Crusher& crusher : crushers) {
         switch (crusher.phase) {
-            case Crusher::Phase::up: lurk(*this, crusher); break;
-            case Crusher::Phase::falling:
+            case Crusher::Phase::Up: lurk(*this, crusher); break;
+            case Crusher::Phase::Falling:
                 if (every(4, crusher.timer)) drop_a_block(*this, machine.vdp, crusher);
                 break;
-            case Crusher::Phase::down:
-                if (runs_out(crusher.timer)) enter(crusher, Crusher::Phase::rising);
+            case Crusher::Phase::Down:
+                if (runs_out(crusher.timer)) enter(crusher, Crusher::Phase::Rising);
                 break;
-            case Crusher::Phase::rising:
+            case Crusher::Phase::Rising:
                 if (every(10, crusher.timer)) rise_a_block(*this, machine.vdp, crusher);
                 break;
         }

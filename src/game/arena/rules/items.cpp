@@ -60,7 +60,7 @@ void shoot(Arena& arena, const Item& shot, int victim) {
     const int lives = f.lives;
     arena.hit(shot.owner, victim, {.strength = kShotBlow, .direction = sign_if(shot.vx > 0)});
     if (f.lives == lives && f.out == 0) return;
-    const bool ring = shot.kind == Item::Kind::ring;
+    const bool ring = shot.kind == Item::Kind::Ring;
     arena.log("P%d's %s hits P%d%s", shot.owner + 1, ring ? "ring" : "shot", victim + 1,
               f.in_round() ? "" : " (out)");
     if (ring && is_seat(shot.owner)) arena.stats[shot.owner].bracelet_knock_outs++;
@@ -94,7 +94,7 @@ void lob(const Arena& arena, Item& capsule, Aftermath& aftermath) {
     const bool lands = arena.solid_at(capsule.x, capsule.y);
     if (lands || capsule.y > kLowest) capsule.life = 0;
     if (!lands || capsule.a != 1) return;
-    aftermath.made.push_back({.kind = Item::Kind::turret,
+    aftermath.made.push_back({.kind = Item::Kind::Turret,
                               .x = capsule.x,
                               .y = tile_top(row_of(capsule.y)),
                               .vx = sign_if(capsule.vx > 0),
@@ -122,7 +122,7 @@ void fire_pellets(Arena& arena, Item& turret, Aftermath& aftermath) {
     constexpr int kFramesBetweenShots = 30;
     int& shots_left = turret.a;
     if (--turret.life % kFramesBetweenShots == 0 && shots_left-- > 0) {
-        aftermath.made.push_back({.kind = Item::Kind::pellet,
+        aftermath.made.push_back({.kind = Item::Kind::Pellet,
                                   .x = turret.x,
                                   .y = turret.y - 8,
                                   .vx = 2 * aim(arena, turret),
@@ -211,13 +211,13 @@ void haunt(Arena& arena, Item& ghost) {
 
 void move_item(Arena& arena, Item& item, Aftermath& aftermath) {
     switch (item.kind) {
-        case Item::Kind::shot:
-        case Item::Kind::ring: return fly_straight(arena, item, aftermath);
-        case Item::Kind::debris: return tumble(item);
-        case Item::Kind::ghost: return haunt(arena, item);
-        case Item::Kind::thrown_capsule: return lob(arena, item, aftermath);
-        case Item::Kind::turret: return fire_pellets(arena, item, aftermath);
-        case Item::Kind::pellet: return run_along(arena, item);
+        case Item::Kind::Shot:
+        case Item::Kind::Ring: return fly_straight(arena, item, aftermath);
+        case Item::Kind::Debris: return tumble(item);
+        case Item::Kind::Ghost: return haunt(arena, item);
+        case Item::Kind::ThrownCapsule: return lob(arena, item, aftermath);
+        case Item::Kind::Turret: return fire_pellets(arena, item, aftermath);
+        case Item::Kind::Pellet: return run_along(arena, item);
         default: return fall_or_lie(arena, item);
     }
 }

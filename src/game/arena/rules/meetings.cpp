@@ -22,7 +22,7 @@ void punch_blocks(Arena& arena, sms::Machine& machine, int player) {
 
 void punch_creatures(Arena& arena, int player, Spot fist) {
     for (Enemy& enemy : arena.enemy_list) {
-        if (enemy.gone != 0 || enemy.kind == Enemy::Kind::tough_walker) continue;
+        if (enemy.gone != 0 || enemy.kind == Enemy::Kind::ToughWalker) continue;
         if (!within(enemy.x - fist.x, enemy.y - 7 - fist.y, 12, 14)) continue;
         arena.enemy_gone(enemy);
         arena.log("P%d punches an enemy away", player + 1);
@@ -52,23 +52,23 @@ const char* name_of(Item::Kind kind) {
     constexpr const char* kNames[] = {
         "",          "bracelet",       "rice ball", "bag", "1-up", "teleport powder", "capsule A",
         "capsule B", "cane of flight", "big fist",  "",    "bike", "zoomrig",         "boat"};
-    const auto index = static_cast<size_t>(kind);
+    const auto index = size_t(kind);
     return index < std::size(kNames) ? kNames[index] : "";
 }
 
 bool riders_take(Item::Kind kind) {
-    return kind == Item::Kind::rice_ball || kind == Item::Kind::bag || kind == Item::Kind::one_up;
+    return kind == Item::Kind::RiceBall || kind == Item::Kind::Bag || kind == Item::Kind::OneUp;
 }
 
 void give_power(Fighter& f, Item::Kind kind) {
     f.drop_powers();
     switch (kind) {
-        case Item::Kind::bracelet: f.bracelet = 720; break;
-        case Item::Kind::powder: f.powder = 600; break;
-        case Item::Kind::capsule_a: f.capsule = 1; break;
-        case Item::Kind::capsule_b: f.shield = 480; break;
-        case Item::Kind::cane: f.cane = 600; break;
-        case Item::Kind::big_fist: f.glove = 600; break;
+        case Item::Kind::Bracelet: f.bracelet = 720; break;
+        case Item::Kind::Powder: f.powder = 600; break;
+        case Item::Kind::CapsuleA: f.capsule = 1; break;
+        case Item::Kind::CapsuleB: f.shield = 480; break;
+        case Item::Kind::Cane: f.cane = 600; break;
+        case Item::Kind::BigFist: f.glove = 600; break;
         default: break;
     }
 }
@@ -91,16 +91,16 @@ void get_on(Arena& arena, int player, const Item& item) {
 
 void pick_up(Arena& arena, int player, const Item& item) {
     Fighter& f = arena.fighters[player];
-    arena.sound(item.kind == Item::Kind::bag ? sfx::kBag : sfx::kPickUp);
+    arena.sound(item.kind == Item::Kind::Bag ? sfx::kBag : sfx::kPickUp);
     arena.log("P%d picks up a %s", player + 1, name_of(item.kind));
     if (item.a == Item::kHighMark) {
         arena.log("high item taken by P%d after %d frames", player + 1,
                   arena.frame - arena.high_item_frame);
     }
     switch (item.kind) {
-        case Item::Kind::bag: return burst_bag(arena, player, item);
-        case Item::Kind::rice_ball: f.lives = std::min(f.lives + 1, arena.full_lives()); break;
-        case Item::Kind::one_up: f.lives = arena.full_lives(); break;
+        case Item::Kind::Bag: return burst_bag(arena, player, item);
+        case Item::Kind::RiceBall: f.lives = std::min(f.lives + 1, arena.full_lives()); break;
+        case Item::Kind::OneUp: f.lives = arena.full_lives(); break;
         default: give_power(f, item.kind); break;
     }
     arena.stats[player].items++;
@@ -125,7 +125,7 @@ void shove(const Arena& arena, Fighter& f, float side, float distance) {
 
 bool through_trapdoor(const Arena& arena, const Fighter& f) {
     if (!fell_out(f) || arena.trap_col < 0) return false;
-    return arena.trap_state.phase != Trapdoor::Phase::shut &&
+    return arena.trap_state.phase != Trapdoor::Phase::Shut &&
            f.x > block_left(arena.trap_col) - 8 &&
            f.x < block_left(arena.trap_col + arena.trap_width) + 8;
 }
@@ -156,7 +156,7 @@ void step_on_skull_blocks(Arena& arena, int player) {
     for (SkullBlock& block : arena.hazard_marks) {
         const bool on_it = f.x >= block.x && f.x < block.x + 16 && std::abs(f.y - block.y) < 3;
         if (!on_it || block.cooldown != 0) continue;
-        arena.items.push_back({.kind = Item::Kind::ghost,
+        arena.items.push_back({.kind = Item::Kind::Ghost,
                                .x = block.x + 8,
                                .y = block.y + 10,
                                .life = Item::kGhostLife,
@@ -175,20 +175,20 @@ void bump_ride(Arena& arena, sms::Machine& machine, int player) {
         return arena.break_at(machine, f.bump_x, f.bump_y + dy, player);
     };
     if (f.bumped && !f.on_foot() && !breaks(0) && !breaks(-8) && !breaks(8)) {
-        if (f.ride == Ride::zoomrig) {
+        if (f.ride == Ride::Zoomrig) {
             f.vx *= -0.5f;
         } else {
             arena.knock(player, "into a wall", true);
         }
     }
-    if (std::exchange(f.roof_bump, false) && f.ride == Ride::zoomrig) {
+    if (std::exchange(f.roof_bump, false) && f.ride == Ride::Zoomrig) {
         arena.knock(player, "its rotor into a block", false);
     }
 }
 
 void suffer_stomp(Arena& arena, int player) {
     Fighter& rider = arena.fighters[player];
-    if (rider.ride != Ride::zoomrig) return;
+    if (rider.ride != Ride::Zoomrig) return;
     for (int other = 0; other < kSeats; other++) {
         Fighter& stomper = arena.fighters[other];
         if (!arena.opponents(player, other) || !stomper.in_round() || stomper.vy <= 0.5f) continue;
@@ -233,7 +233,7 @@ void follow_punch(Arena& arena, sms::Machine& machine, int player) {
 
 void run_over(Arena& arena, int player) {
     const Fighter& f = arena.fighters[player];
-    if (f.ride != Ride::bike || std::abs(f.vx) <= 1.4f) return;
+    if (f.ride != Ride::Bike || std::abs(f.vx) <= 1.4f) return;
     for (int other = 0; other < kSeats; other++) {
         const Fighter& victim = arena.fighters[other];
         if (other == player || !victim.in_round()) continue;
@@ -263,7 +263,7 @@ void take_items(Arena& arena, int player) {
 
 void keep_in_arena(Arena& arena, int player) {
     Fighter& f = arena.fighters[player];
-    const float top = f.ride == Ride::zoomrig ? kHighestFeet + 8 : kHighestFeet;
+    const float top = f.ride == Ride::Zoomrig ? kHighestFeet + 8 : kHighestFeet;
     if (f.y < top) {
         f.y = top;
         f.vy = std::max(f.vy, 0.0f);

@@ -15,9 +15,9 @@ bool is_due(const Arena& arena, int period) {
 
 void drop_glove(Arena& arena) {
     const Fighter& p1 = arena.fighters[0];
-    const auto is_glove = [](const Item& item) { return item.kind == Item::Kind::big_fist; };
+    const auto is_glove = [](const Item& item) { return item.kind == Item::Kind::BigFist; };
     if (!p1.in_round() || p1.glove > 0 || std::ranges::any_of(arena.items, is_glove)) return;
-    arena.items.push_back({.kind = Item::Kind::big_fist,
+    arena.items.push_back({.kind = Item::Kind::BigFist,
                            .x = std::clamp(p1.x, 16.0f, 240.0f),
                            .y = -8,
                            .life = kItemLife});
@@ -28,9 +28,9 @@ void hand_out_rides(Arena& arena) {
     for (size_t player = 0; player < std::min<size_t>(letters.size(), kSeats); player++) {
         Fighter& f = arena.fighters[player];
         if (!f.in_round() || f.entry > 0 || !f.on_foot()) continue;
-        if (letters[player] == 'B') f.mount(Ride::bike);
-        if (letters[player] == 'C') f.mount(Ride::zoomrig);
-        if (letters[player] == 'O') f.mount(Ride::boat);
+        if (letters[player] == 'B') f.mount(Ride::Bike);
+        if (letters[player] == 'C') f.mount(Ride::Zoomrig);
+        if (letters[player] == 'O') f.mount(Ride::Boat);
     }
 }
 
@@ -50,7 +50,7 @@ void stand(Fighter& f, float x, float y) {
     f.y = y;
     f.vx = f.vy = 0;
     f.on_ground = true;
-    f.ride = Ride::none;
+    f.ride = Ride::None;
 }
 
 // --- the high item ---
@@ -94,7 +94,7 @@ void put_out_high_item(Arena& arena) {
     }
     Spot at = draw_spot(arena, candidates);
     if (const auto& given = arena.switches.high_xy) at = {given->x, given->y.value_or(at.y)};
-    arena.items.push_back({.kind = static_cast<Item::Kind>(arena.switches.high_kind),
+    arena.items.push_back({.kind = Item::Kind(arena.switches.high_kind),
                            .x = at.x,
                            .y = at.y,
                            .life = kItemLife,
@@ -114,7 +114,7 @@ void Arena::high_item() {
         return;
     }
     const auto is_high = [](const Item& item) {
-        return item.a == Item::kHighMark && item.life > 0 && item.kind <= Item::Kind::big_fist;
+        return item.a == Item::kHighMark && item.life > 0 && item.kind <= Item::Kind::BigFist;
     };
     if (std::ranges::any_of(items, is_high)) return;
     log("high item gone after %d frames", frame - high_item_frame);
@@ -125,10 +125,10 @@ void Arena::high_item() {
 void rig_personas(Arena& arena) {
     const std::string& letters = arena.switches.personas;
     for (size_t player = 0; player < std::min<size_t>(letters.size(), kSeats); player++) {
-        arena.persona[player] = letters[player] == 'B'   ? Persona::brawler
-                                : letters[player] == 'S' ? Persona::sneak
-                                : letters[player] == 'R' ? Persona::runner
-                                                         : Persona::all_rounder;
+        arena.persona[player] = letters[player] == 'B'   ? Persona::Brawler
+                                : letters[player] == 'S' ? Persona::Sneak
+                                : letters[player] == 'R' ? Persona::Runner
+                                                         : Persona::AllRounder;
     }
 }
 
@@ -145,7 +145,7 @@ void rig_round(Arena& arena) {
     }
 
     Fighter& p1 = arena.fighters[0];
-    if (arena.start_ride != Ride::none) p1.mount(arena.start_ride, kLongTime);
+    if (arena.start_ride != Ride::None) p1.mount(arena.start_ride, kLongTime);
     if (switches.p1_place) {
         p1.x = switches.p1_place->x;
         p1.y = switches.p1_place->y.value_or(p1.y);
@@ -168,7 +168,7 @@ void rig_trapdoor(Arena& arena) {
     const int frames = arena.frame - arena.switches.trap_rig;
     Fighter& p1 = arena.fighters[0];
     Fighter& p3 = arena.fighters[2];
-    const float door_x = block_left(arena.trap_col) + static_cast<float>(8 * arena.trap_width);
+    const float door_x = block_left(arena.trap_col) + float(8 * arena.trap_width);
     const float door_y = block_top(arena.trap_row);
 
     if (frames >= 0 && frames < kHeldFor && p3.in_round()) {
@@ -177,7 +177,7 @@ void rig_trapdoor(Arena& arena) {
         } else if (p3.y <= door_y + 1) {
             p3.x = door_x;
             p3.vx = 0;
-            p3.ride = Ride::none;
+            p3.ride = Ride::None;
         }
     }
     if (frames < kPressedAfter && p1.in_round()) {

@@ -210,7 +210,7 @@ void results_frame(Arena& arena, sms::Machine& machine, const uint8_t* pads) {
     sound_results(arena);
     bool people = false;
     for (int player = 0; player < kSeats; player++) {
-        if (arena.fighters[player].who != Who::human) continue;
+        if (arena.fighters[player].who != Who::Human) continue;
         people = true;
         take_choice(arena, pads[player] & ~std::exchange(arena.results_pads[player], pads[player]));
     }

@@ -19,18 +19,18 @@ void send_cloud(Arena& arena) {
     const bool from_left = arena.rand_below(2) == 1;
     storm.x = from_left ? -28 : 260;
     storm.vx = 0.6f * sign_if(from_left);
-    storm.y = static_cast<float>(10 + arena.rand_below(12));
+    storm.y = float(10 + arena.rand_below(12));
     storm.strikes = 0;
-    enter(storm, Phase::drifting, 60 + arena.rand_below(90));
+    enter(storm, Phase::Drifting, 60 + arena.rand_below(90));
 }
 
 void drift(Arena& arena) {
     Storm& storm = arena.storm;
     storm.x += storm.vx;
     if (storm.x < -32 || storm.x > 264) {
-        enter(storm, Phase::no_cloud, 420 + arena.rand_below(480));
+        enter(storm, Phase::NoCloud, 420 + arena.rand_below(480));
     } else if (runs_out(storm.timer) && storm.x > 8 && storm.x < 224) {
-        enter(storm, Phase::charging, 24);
+        enter(storm, Phase::Charging, 24);
     }
 }
 
@@ -44,7 +44,7 @@ void start_bolt(Arena& arena) {
     }
     storm.bolt_length = std::max(tiles, 1);
     storm.bolt_drawn = 0;
-    enter(storm, Phase::striking, 0);
+    enter(storm, Phase::Striking, 0);
     arena.sound(sfx::kLightning);
     arena.log("the storm strikes at %.0f, %d tiles down", storm.bolt_x(), storm.bolt_length);
 }
@@ -52,23 +52,23 @@ void start_bolt(Arena& arena) {
 void advance(Arena& arena) {
     Storm& storm = arena.storm;
     switch (storm.phase) {
-        case Phase::no_cloud:
+        case Phase::NoCloud:
             if (runs_out(storm.timer)) send_cloud(arena);
             break;
-        case Phase::drifting: drift(arena); break;
-        case Phase::charging:
+        case Phase::Drifting: drift(arena); break;
+        case Phase::Charging:
             if (runs_out(storm.timer)) start_bolt(arena);
             break;
-        case Phase::striking:
+        case Phase::Striking:
             if (every(2, storm.timer) && ++storm.bolt_drawn >= storm.bolt_length) {
-                enter(storm, Phase::bolt_shown, 20);
+                enter(storm, Phase::BoltShown, 20);
             }
             break;
-        case Phase::bolt_shown:
+        case Phase::BoltShown:
             if (!runs_out(storm.timer)) break;
             storm.bolt_drawn = 0;
             storm.strikes++;
-            enter(storm, Phase::drifting, 90 + arena.rand_below(120));
+            enter(storm, Phase::Drifting, 90 + arena.rand_below(120));
             break;
     }
 }
@@ -88,7 +88,7 @@ bool reaches(const Storm& storm, const Fighter& f) {
 void Arena::storm_begin(sms::Machine& machine) {
     if (!load_storm(*this, machine.vdp)) return;
     storm.on = true;
-    enter(storm, Phase::no_cloud, 240 + rand_below(240));
+    enter(storm, Phase::NoCloud, 240 + rand_below(240));
     log_setup("Tarpo Lowland's storm");
 }
 

@@ -30,7 +30,7 @@ void act(Arena& arena, int player, uint8_t pad) {
     const bool faced_right = f.facing_right;
     arena.control(player, pad);
     const bool turned = f.facing_right != faced_right;
-    if (turned && f.who == Who::cpu && !arena.switches.face_old) f.face_age = 0;
+    if (turned && f.who == Who::Cpu && !arena.switches.face_old) f.face_age = 0;
     if (f.on_ground) {
         f.stood_x = f.x;
         f.stood_y = f.y;
@@ -55,13 +55,13 @@ void run_timers(Arena& arena, int player) {
     }
     if (!f.on_foot() && runs_out(f.ride_time)) {
         arena.log("P%d's ride runs out", player + 1);
-        f.ride = Ride::none;
+        f.ride = Ride::None;
     }
 }
 
 void animate(Fighter& f) {
     f.age++;
-    if (f.ride == Ride::zoomrig && runs_out(f.rotor_wait)) {
+    if (f.ride == Ride::Zoomrig && runs_out(f.rotor_wait)) {
         f.rotor_frame++;
         f.rotor_wait = f.pedal;
     }
@@ -70,7 +70,7 @@ void animate(Fighter& f) {
         f.walk_time = 1;
     } else if (runs_out(f.walk_time)) {
         f.walk_frame++;
-        f.walk_time = 6 - static_cast<int>(std::abs(f.vx));
+        f.walk_time = 6 - int(std::abs(f.vx));
     }
 }
 
@@ -84,7 +84,7 @@ void take_turn(Arena& arena, sms::Machine& machine, int player, uint8_t seat_pad
     if (f.launched > 0) return arena.launch_step(player);
 
     // A computer player already thinks during the countdown.
-    uint8_t pad = f.who == Who::cpu ? cpu_pad(arena, player) : with_buttons_swapped(seat_pad);
+    uint8_t pad = f.who == Who::Cpu ? cpu_pad(arena, player) : with_buttons_swapped(seat_pad);
     if (arena.fighters_wait()) pad = 0;
     act(arena, player, pad);
     bump_ride(arena, machine, player);

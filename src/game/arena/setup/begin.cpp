@@ -31,19 +31,19 @@ uint32_t seed_for_stage(uint32_t wanted, int stage) {
 
 // Three computer players differ from each other; a fourth is an all-rounder.
 void deal_personas(Arena& arena, const Who* who) {
-    Persona deck[] = {Persona::brawler, Persona::sneak, Persona::runner, Persona::all_rounder};
+    Persona deck[] = {Persona::Brawler, Persona::Sneak, Persona::Runner, Persona::AllRounder};
     std::swap(deck[2], deck[((arena.seed * 0x85EBCA77u + 0xC2B2AE3Du) >> 8) % 3]);
     std::swap(deck[1], deck[((arena.seed * 0xCCF9480Bu + 0xE312DA78u) >> 8) % 2]);
     int dealt = 0;
     for (int player = 0; player < kSeats; player++) {
-        arena.persona[player] = who[player] == Who::cpu ? deck[dealt++] : Persona::all_rounder;
+        arena.persona[player] = who[player] == Who::Cpu ? deck[dealt++] : Persona::AllRounder;
     }
     rig_personas(arena);
 
     constexpr const char* kNames[] = {"an all-rounder", "a brawler", "a sneak", "a runner"};
     for (int player = 0; player < kSeats; player++) {
-        if (who[player] != Who::cpu) continue;
-        const auto persona = static_cast<size_t>(arena.persona[player]);
+        if (who[player] != Who::Cpu) continue;
+        const auto persona = size_t(arena.persona[player]);
         arena.log_setup("P%d plays as %s", player + 1, kNames[persona]);
     }
 }
@@ -89,8 +89,7 @@ bool Arena::begin(sms::Machine& machine, const std::vector<uint8_t>& image, uint
     solvane::Stage made;
     solvane::arena_narrow = narrow;
     std::string reason;  // in a developer's English
-    if (!solvane::make_stage(rom, seed, static_cast<int>(seed % 7), &made, &reason, true, 0,
-                             false)) {
+    if (!solvane::make_stage(rom, seed, int(seed % 7), &made, &reason, true, 0, false)) {
         std::fprintf(stderr, "arena: not made from seed %u: %s\n", seed, reason.c_str());
         return fail(err, tr::SAY_ARENA_FAILED);
     }

@@ -38,7 +38,7 @@ bool run_to_level(sms::Machine& machine, int level) {
         machine.pad1 = pad_at(frame);
         machine.pad2 = machine.pause = 0;
         if (ram::mode(machine) == ram::kLevelStart) {
-            ram::at(machine, ram::kLevel) = static_cast<uint8_t>(level);
+            ram::at(machine, ram::kLevel) = uint8_t(level);
         }
         machine.no_video = frame < kMostFrames - 1 && in_level < kFramesInLevel - 1;
         machine.run_frame();

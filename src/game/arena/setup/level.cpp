@@ -15,7 +15,7 @@ using solvane::Stage;
 
 bool solid_in(const Stage& made, int row, int column) {
     return column < made.cell_stride &&
-           read_u8(made.cells, static_cast<size_t>(row * made.cell_stride + column)) != 0;
+           read_u8(made.cells, size_t(row * made.cell_stride + column)) != 0;
 }
 
 void read_solid(Arena& arena, const Stage& made) {
@@ -111,7 +111,7 @@ void add_shower_head(Arena& arena, sms::Vdp& vdp, const Stage& made, int row, in
 
 void find_hazard_blocks(Arena& arena, sms::Vdp& vdp, const Stage& made) {
     const int columns = made.cell_stride / 2;
-    const int rows = columns > 0 ? static_cast<int>(made.blocks.size()) / columns : 0;
+    const int rows = columns > 0 ? int(made.blocks.size()) / columns : 0;
     for (int i = 0; i < rows * columns; i++) {
         const int row = i / columns;
         const int column = i % columns;
@@ -132,7 +132,7 @@ void find_hazard_blocks(Arena& arena, sms::Vdp& vdp, const Stage& made) {
 
 void read_level(Arena& arena, sms::Vdp& vdp, const Stage& made) {
     static_cast<Terrain&>(arena) = {};
-    arena.water_line = static_cast<float>(made.ground_top);
+    arena.water_line = float(made.ground_top);
     find_boxes(arena, vdp, made);
     read_solid(arena, made);
     dump_solid(arena);

@@ -179,7 +179,7 @@ void give_new_life(Fighter& f) {
     f.safe = f.guard_time = kProtectedFrames;
     f.damage = f.fly = f.punch = f.hurt = f.poison = f.launched = 0;
     f.launcher = kNobody;
-    f.ride = Ride::none;
+    f.ride = Ride::None;
     f.ride_time = 0;
     f.capsule = f.powder = f.cane = f.shield = f.glove = f.glove_swing = 0;
     cpu::forget_way(f);
@@ -232,8 +232,7 @@ void Arena::respawn(int player) {
 void place_fighters(Arena& arena) {
     constexpr int kFramesApart = 12;
     constexpr int kProtectedFrames = 60;
-    const auto players =
-        static_cast<float>(std::ranges::count_if(arena.fighters, &Fighter::present));
+    const auto players = float(std::ranges::count_if(arena.fighters, &Fighter::present));
     std::vector<Spot> taken;
     int placed = 0;
     for (int player = 0; player < kSeats; player++) {
@@ -241,11 +240,11 @@ void place_fighters(Arena& arena) {
         if (!f.present()) continue;
         arena.respawn(player);
         if (arena.spots.empty()) {
-            f.x = (static_cast<float>(player) - 1.5f) * 22 + 128;
+            f.x = (float(player) - 1.5f) * 22 + 128;
         } else {
             const float left = arena.spots.front().x;  // they were found from left to right
             const float width = arena.spots.back().x - left;
-            const float x = left + (static_cast<float>(placed) + 0.5f) * width / players;
+            const float x = left + (float(placed) + 0.5f) * width / players;
             if (const Spot* spot = free_spot_near(arena, x, taken)) {
                 f.x = spot->x;
                 f.y = spot->y;

@@ -33,13 +33,12 @@ ByteMap Castle::map() const {
 }
 
 Stream first_stream(unsigned seed, int stage) {
-    return {uint64_t{seed} << 20 ^ static_cast<uint64_t>(stage) ^ 0xCA571E};
+    return {uint64_t{seed} << 20 ^ uint64_t(stage) ^ 0xCA571E};
 }
 
 Stream Work::keyed_stream(Key key, int salt) const {
-    const uint64_t of_castle =
-        ((uint64_t{seed} << 24) + static_cast<uint64_t>(key)) ^ static_cast<uint64_t>(stage) << 8;
-    return {of_castle ^ static_cast<uint64_t>(attempt) << 44 ^ static_cast<uint64_t>(salt)};
+    const uint64_t of_castle = ((uint64_t{seed} << 24) + uint64_t(key)) ^ uint64_t(stage) << 8;
+    return {of_castle ^ uint64_t(attempt) << 44 ^ uint64_t(salt)};
 }
 
 std::vector<int> unmarked(const std::vector<bool>& marks) {

@@ -27,8 +27,8 @@ struct Links {
     bool left = false, right = false, up = false, down = false;
 };
 
-enum class SideKind { kNone, kDeadEnd, kLeadsOn };
-enum class Turn { kNone, kLeft, kRight };
+enum class SideKind { None, DeadEnd, LeadsOn };
+enum class Turn { None, Left, Right };
 
 // What the interior of a room that is crossed from door to door was made by.
 enum Layout : int {
@@ -57,10 +57,10 @@ struct Room {
     // The plan.
     Links links;
     int path_index = -1;  // the earlier design doesn't number its rooms
-    SideKind side_kind = SideKind::kNone;
-    int side_parent = -1;           // the path index of the room that it hangs off
-    bool side_over_shaft = false;   // the floor's opening is narrow, to get by to a side room
-    Turn climb_turn = Turn::kNone;  // the path climbs out of it, and goes on that way above
+    SideKind side_kind = SideKind::None;
+    int side_parent = -1;          // the path index of the room that it hangs off
+    bool side_over_shaft = false;  // the floor's opening is narrow, to get by to a side room
+    Turn climb_turn = Turn::None;  // the path climbs out of it, and goes on that way above
 
     // What was built.
     double progress = 0;  // along the path, 0 to 1
@@ -71,7 +71,7 @@ struct Room {
     ThingList list;
 
     bool on_path() const { return path_index >= 0; }
-    bool in_use() const { return on_path() || side_kind != SideKind::kNone || place == kHall; }
+    bool in_use() const { return on_path() || side_kind != SideKind::None || place == kHall; }
     bool vertical() const { return links.up || links.down; }
     // Its floor is too dangerous or too busy for creatures.
     bool trap_room() const {
@@ -79,7 +79,7 @@ struct Room {
                layout == kSpikesBetweenPillars || layout == kRaisedFloor ||
                layout == kPillarsInSpikes;
     }
-    int by_progress(int at_goal) const { return static_cast<int>(progress * at_goal); }
+    int by_progress(int at_goal) const { return int(progress * at_goal); }
     int number() const { return place.row * 10 + place.col; }  // as switches name it
 
     // One thing more would turn the list's count into the mark of a header entry.
@@ -122,12 +122,12 @@ struct Castle {
 
 // Choices that mustn't depend on the draws before them have streams of their own.
 enum class Key : uint64_t {
-    kSpikeTraps = 0x5B1C35,
-    kSpikeRuns = 0x5B1C36,
-    kWalkerFloors = 0x3E3E,
-    kFrogs = 0xF206,
-    kKnights = 0xF1A57,
-    kSecondFill = 0xF11E2,
+    SpikeTraps = 0x5B1C35,
+    SpikeRuns = 0x5B1C36,
+    WalkerFloors = 0x3E3E,
+    Frogs = 0xF206,
+    Knights = 0xF1A57,
+    SecondFill = 0xF11E2,
 };
 
 Stream first_stream(unsigned seed, int stage);

@@ -84,7 +84,7 @@ std::vector<int> trap_room_candidates(Work& work, const Room& room) {
 bool copy_trap_room(Work& work, Room& room, int trap) {
     const Kit& kit = work.kit;
     const Blocks shell = room.blocks;
-    const Walk walk = work.rules.design_old ? Walk::kNormal : Walk::kStrict;
+    const Walk walk = work.rules.design_old ? Walk::Normal : Walk::Strict;
     room.blocks.copy_interior(work.source.rooms[trap].blocks);
     if (!work.rules.design_old) {
         room.blocks.replace(kDoorRows, kLeftDoorArea, kit.breakable, kit.empty_block);

@@ -18,9 +18,8 @@ int difficulty(const Work& work) {
 // More in later stages, and more towards the goal.
 int creatures_wanted(Work& work, const Room& room) {
     const bool late = room.progress > 0.5;
-    const int crowd =
-        static_cast<int>((room.progress * 0.9 + 0.7) * std::max(difficulty(work), 2) + 0.5);
-    if (room.side_kind == SideKind::kDeadEnd) return 1 + late;
+    const int crowd = int((room.progress * 0.9 + 0.7) * std::max(difficulty(work), 2) + 0.5);
+    if (room.side_kind == SideKind::DeadEnd) return 1 + late;
     if (room.vertical() || room.shower_room) return 1 + work.stream.below(crowd / 3 + 1);
     return 1 + crowd / 2 + work.stream.below(work.castle.finale && late ? 3 : 2);
 }
@@ -33,16 +32,15 @@ int creatures_wanted_old(Work& work, const Room& room) {
 
 bool takes_ground_creatures(const Work& work, const Room& room) {
     if (!room.vertical()) return !room.trap_room();
-    return !work.rules.design_old && room.climb_turn == Turn::kNone &&
+    return !work.rules.design_old && room.climb_turn == Turn::None &&
            room.links.up != room.links.down;
 }
 
 bool is_too_common(const Work& work, int kind) {
     if (work.rules.design_old || work.placed_total < kPlacedBeforeShares) return false;
     const double in_pool =
-        static_cast<double>(work.source.pool_of(kind).size()) / work.source.kind_heights.size();
-    return static_cast<double>(work.placed_by_kind[kind]) / work.placed_total >
-           in_pool + kShareSlack;
+        double(work.source.pool_of(kind).size()) / work.source.kind_heights.size();
+    return double(work.placed_by_kind[kind]) / work.placed_total > in_pool + kShareSlack;
 }
 
 bool needs_water(const Work& work, int kind) {

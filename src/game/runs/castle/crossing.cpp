@@ -14,8 +14,8 @@ class Walker {
     Walker(const Kit& kit, const Blocks& blocks, Walk walk)
         : kit_(kit),
           blocks_(blocks),
-          in_the_way_((walk == Walk::kStrict ? kit.solid : kit.firm) | kit.spike),
-          jump_height_(walk == Walk::kStrict ? 2 : 3) {}
+          in_the_way_((walk == Walk::Strict ? kit.solid : kit.firm) | kit.spike),
+          jump_height_(walk == Walk::Strict ? 2 : 3) {}
 
     std::vector<Place> reach(Place start) {
         arrive(start);

@@ -12,13 +12,13 @@
 namespace game::solvane::castle {
 
 enum class Walk {
-    kNormal,  // jumps three rows and punches through what breaks
-    kStrict,  // jumps two rows and breaks nothing: for rooms that we didn't lay out ourselves
+    Normal,  // jumps three rows and punches through what breaks
+    Strict,  // jumps two rows and breaks nothing: for rooms that we didn't lay out ourselves
 };
 
 // The spots that the hero gets to from `start`, that one first; none when he can't stand there.
 std::vector<Place> room_reach(const Kit& kit, const Blocks& blocks, Place start,
-                              Walk walk = Walk::kNormal);
+                              Walk walk = Walk::Normal);
 
 // From one column of the room's floor to another.
 bool walk_across(const Kit& kit, const Blocks& blocks, Walk walk, int from, int to);

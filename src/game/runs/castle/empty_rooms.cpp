@@ -8,7 +8,7 @@ namespace {
 
 constexpr int kWidestPocket = 5;  // blocks
 
-enum class Fit { kNone, kSpare, kGood };
+enum class Fit { None, Spare, Good };
 
 class WalkerSpots {
   public:
@@ -16,8 +16,8 @@ class WalkerSpots {
         : work_(work), kit_(work.kit), room_(room), blocks_(room.blocks), walker_(walker) {}
 
     std::vector<Place> find() const {
-        std::vector<Place> spots = in_the_middle(Fit::kGood);
-        if (spots.empty()) spots = in_the_middle(Fit::kSpare);
+        std::vector<Place> spots = in_the_middle(Fit::Good);
+        if (spots.empty()) spots = in_the_middle(Fit::Spare);
         if (spots.empty()) spots = in_the_corners();
         return spots;
     }
@@ -45,17 +45,17 @@ class WalkerSpots {
 
     Fit fit_of_run(int row, Span run) const {
         const bool bottom = row == kFloorRow, shortest = run.size() == kShortestWalk;
-        if (run.size() < kShortestWalk) return Fit::kNone;
+        if (run.size() < kShortestWalk) return Fit::None;
         if (shortest &&
             (has_spikes_beside(row, run.first - 1) || has_spikes_beside(row, run.last + 1))) {
-            return Fit::kNone;
+            return Fit::None;
         }
         if (bottom && run.size() <= kWidestPocket && is_pocket(kit_, blocks_, run))
-            return Fit::kNone;
-        if (has_top_hole(work_, room_)) return bottom && !shortest ? Fit::kGood : Fit::kNone;
+            return Fit::None;
+        if (has_top_hole(work_, room_)) return bottom && !shortest ? Fit::Good : Fit::None;
         const bool dropped_into = blocks_.any(0, kInnerColumns, kit_.open);
-        if (!dropped_into || is_roofed(row, run)) return Fit::kGood;
-        return bottom ? Fit::kSpare : Fit::kNone;
+        if (!dropped_into || is_roofed(row, run)) return Fit::Good;
+        return bottom ? Fit::Spare : Fit::None;
     }
 
     std::vector<Place> in_the_middle(Fit fit) const {

@@ -44,7 +44,7 @@ Layout choose_layout(Work& work, const Room& room) {
 
 bool accept_layout(Work& work, const Room& room) {
     if (work.rules.design_old) return crossable_by_flow(work.kit, room.blocks);
-    if (!is_crossable(work, room, room.layout == kOwnRoom ? Walk::kStrict : Walk::kNormal))
+    if (!is_crossable(work, room, room.layout == kOwnRoom ? Walk::Strict : Walk::Normal))
         return false;
     work.layout_counts[room.layout]++;
     work.last_layout = room.layout;
@@ -97,7 +97,7 @@ bool is_crossable(const Work& work, const Room& room, Walk walk) {
 
 void keep_if_crossable(const Work& work, Room& room, const Blocks& saved) {
     const bool crossable = room.trap_index == kNoRoom ? crossable_by_flow(work.kit, room.blocks)
-                                                      : is_crossable(work, room, Walk::kNormal);
+                                                      : is_crossable(work, room, Walk::Normal);
     if (!crossable) room.blocks = saved;
 }
 
@@ -107,7 +107,7 @@ void lay_interior(Work& work, Room& room) {
     room.layout = choose_layout(work, room);
     const std::vector<int> traps = trap_room_candidates(work, room);
 
-    if (room.side_kind == SideKind::kDeadEnd) return make_treasure_room(work, room);
+    if (room.side_kind == SideKind::DeadEnd) return make_treasure_room(work, room);
     for (const int trap : traps) {
         if (copy_trap_room(work, room, trap)) return;
     }

@@ -23,7 +23,7 @@ GridRegions scenery_of(const Kit& kit, const Blocks& blocks) {
     const BlockGroup scenery = kit.scenery & ~kit.air;
     GridMask mask(kColumns, kRows);
     for (const GridPoint p : mask.box()) mask[p] = blocks.is(p.y, p.x, scenery);
-    return label_regions(mask, Touching::kBySides);
+    return label_regions(mask, Touching::BySides);
 }
 
 void add_decoration(Source& source, const Blocks& blocks, const GridRegions::Region& region) {

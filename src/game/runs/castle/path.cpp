@@ -136,7 +136,7 @@ Walks wander(Work& work) {
 int vertical_error(const Path& path) {
     int vertical = 0;
     for (size_t i = 1; i < path.size(); i++) vertical += path[i].row != path[i - 1].row;
-    return std::abs(vertical - static_cast<int>((path.size() - 1) * kVerticalShare + 0.5));
+    return std::abs(vertical - int((path.size() - 1) * kVerticalShare + 0.5));
 }
 
 int side_spot_count(const Path& path, const Castle& castle) {

@@ -36,7 +36,7 @@ bool is_taken(const Castle& castle, Place place) {
 
 void add_side_room(Castle& castle, Place from, Place place, int parent) {
     link_rooms(castle, from, place);
-    castle.at(place).side_kind = SideKind::kDeadEnd;
+    castle.at(place).side_kind = SideKind::DeadEnd;
     castle.at(place).side_parent = parent;
     castle.side_rooms.push_back(place);
 }
@@ -56,7 +56,7 @@ void add_side_rooms(Castle& castle, Stream& stream) {
         if (far.col < 1 || far.col > castle.width || is_taken(castle, far)) continue;
         if (stream.below(3) != 0) continue;
         add_side_room(castle, near, far, spot.parent);
-        castle.at(near).side_kind = SideKind::kLeadsOn;
+        castle.at(near).side_kind = SideKind::LeadsOn;
     }
 }
 
@@ -66,7 +66,7 @@ void mark_climbs(Castle& castle) {
     for (size_t i = 0; i + 2 < path.size(); i++) {
         if (path[i + 1].row >= path[i].row) continue;
         castle.at(path[i]).climb_turn =
-            path[i + 2].col > path[i + 1].col ? Turn::kRight : Turn::kLeft;
+            path[i + 2].col > path[i + 1].col ? Turn::Right : Turn::Left;
     }
 }
 

@@ -106,9 +106,9 @@ void build_shell(const Work& work, Room& room) {
     if (room.links.right) open(kDoorRows, kRightWall);
     if (room.links.down) open(kFloorRow, room.side_over_shaft ? kNarrowOpening : kOpening);
     if (room.links.up) open(0, kOpening);
-    if (room.climb_turn == Turn::kNone) return;
+    if (room.climb_turn == Turn::None) return;
     for (const Ledge& ledge : kStairs) {
-        room.blocks.put(ledge.row, mirrored_if(room.climb_turn == Turn::kRight, ledge.cols),
+        room.blocks.put(ledge.row, mirrored_if(room.climb_turn == Turn::Right, ledge.cols),
                         work.kit.wall_block);
     }
     trace(work.rules.trace.rooms, "castle room %d,%d: stair\n", room.place.row, room.place.col);

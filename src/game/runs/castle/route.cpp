@@ -30,7 +30,7 @@ std::string waypoint(const std::string& name, Place room, const std::string& whe
 std::string up_the_stairs(const Room& room) {
     std::string text;
     for (const Ledge& ledge : kStairs) {
-        const Span cols = mirrored_if(room.climb_turn == Turn::kRight, ledge.cols);
+        const Span cols = mirrored_if(room.climb_turn == Turn::Right, ledge.cols);
         const int top = ledge.row * kBlockPx;
         text += waypoint("ledge" + std::to_string(ledge.row), room.place,
                          printed("%d %d %d %d", cols.first * kBlockPx - 6, top - 32,
@@ -46,7 +46,7 @@ std::string route_text(const Castle& castle, int level) {
         if (place == castle.goal() && !castle.finale)
             return text + waypoint("goal", place, "122 136 134 160");
         text += waypoint("room" + std::to_string(index++), place, kWholeRoom);
-        if (castle.at(place).climb_turn != Turn::kNone) text += up_the_stairs(castle.at(place));
+        if (castle.at(place).climb_turn != Turn::None) text += up_the_stairs(castle.at(place));
     }
     const Place king = castle.goal();
     for (const auto& step : kKingsFight) text += waypoint(step.name, king, step.where);
@@ -59,7 +59,7 @@ void trace_side_rooms(const Work& work) {
                  castle.side_rooms.size());
     for (const Place place : castle.side_rooms) {
         std::fprintf(stderr, "castle side %d %d%s\n", place.col, place.row,
-                     castle.at(place).side_kind == SideKind::kDeadEnd ? " end" : "");
+                     castle.at(place).side_kind == SideKind::DeadEnd ? " end" : "");
     }
 }
 

@@ -175,7 +175,7 @@ void fill_empty_rooms(Work& work) {
     std::optional<Tour> reference;
     for (Room* room : work.castle.inner_rooms()) {
         if (!lacks_creature(work.castle, *room)) continue;
-        Stream stream = work.room_stream(Key::kSecondFill, *room);
+        Stream stream = work.room_stream(Key::SecondFill, *room);
         std::optional<Thing> thing = draw_bat(work, *room, stream);
         if (!thing) thing = draw_frog(work, *room, stream, reference);
         trace_fill(work, *room, thing);

@@ -140,7 +140,7 @@ void move_walkers_to_floors(Work& work) {
             *room, [&](Thing thing) { return is_stranded_walker(work, *room, thing); },
             [&](Thing walker) { return walker_spots(work, room->blocks, walker); },
             [&](const std::vector<Thing>& spots, int index) {
-                return work.keyed_stream(Key::kWalkerFloors, salt + index).pick(spots);
+                return work.keyed_stream(Key::WalkerFloors, salt + index).pick(spots);
             });
     }
 }

@@ -47,7 +47,7 @@ int find_or_unpack_room(const RomImage& rom, Source& source, Place place) {
         return kNoRoom;
     }
     source.rooms.push_back(room);
-    return static_cast<int>(source.rooms.size()) - 1;
+    return int(source.rooms.size()) - 1;
 }
 
 // Gives the king's place, or -1, -1.

@@ -12,7 +12,7 @@ constexpr int kSinkAttempts = 40;
 // `rarity_old`: the earlier design spared one room in so many, and none of the finale.
 bool wants_spikes(Work& work, const Room& room, int percent_at_start, int rarity_old) {
     if (work.rules.design_old) return work.castle.finale || work.stream.below(rarity_old) != 0;
-    if (room.side_kind == SideKind::kDeadEnd) return false;
+    if (room.side_kind == SideKind::DeadEnd) return false;
     return work.stream.below(100) < room.by_progress(60) + percent_at_start;
 }
 
@@ -92,7 +92,7 @@ void sink_spike_traps(Work& work, Room& room) {
     if (!may_sink_spikes(work, room) || room.trap_room()) return;
     const Kit& kit = work.kit;
     const bool finale = work.castle.finale;
-    Stream stream = work.room_stream(Key::kSpikeTraps, room);
+    Stream stream = work.room_stream(Key::SpikeTraps, room);
     int wanted = 1 + (stream.below(100) < room.by_progress(70) + (finale ? 20 : 0));
     if (finale && room.progress > 0.6) wanted += stream.coin();
 
@@ -102,7 +102,7 @@ void sink_spike_traps(Work& work, Room& room) {
         if (!can_be_jumped(kit, room.blocks, trap) || !is_roofed(kit, room.blocks, trap)) continue;
         const Blocks saved = room.blocks;
         room.blocks.put(trap.row, trap.cols, *kit.floor3_block);
-        if (is_crossable(work, room, Walk::kNormal)) {
+        if (is_crossable(work, room, Walk::Normal)) {
             placed++;
             continue;
         }
@@ -117,9 +117,9 @@ void sink_spike_traps(Work& work, Room& room) {
 void sink_spike_runs(Work& work, Room& room) {
     if (!may_sink_spikes(work, room)) return;
     const Kit& kit = work.kit;
-    const bool climbs = room.climb_turn != Turn::kNone;
+    const bool climbs = room.climb_turn != Turn::None;
     const bool dropped_into = room.links.up && !climbs;
-    Stream stream = work.room_stream(Key::kSpikeRuns, room);
+    Stream stream = work.room_stream(Key::SpikeRuns, room);
     const int wanted =
         1 + (stream.below(100) < room.by_progress(50) + (work.castle.finale ? 15 : 0));
 

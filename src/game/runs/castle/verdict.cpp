@@ -36,8 +36,7 @@ void trace_flow(const Work& work, const std::vector<bool>& got_to) {
                  "castle try %d: %dx%d, Morvad at %d,%d: %d of %d rooms got to; the door's room: "
                  "right %d up %d down %d\n",
                  work.attempt, castle.width, castle.height, castle.goal().row, castle.goal().col,
-                 static_cast<int>(rooms), castle.width * castle.height, door.right, door.up,
-                 door.down);
+                 int(rooms), castle.width * castle.height, door.right, door.up, door.down);
 }
 
 void draw_flow(const ByteMap& ground, const ByteMap& hazards, const Flow& found, int start) {

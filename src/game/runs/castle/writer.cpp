@@ -103,7 +103,7 @@ std::optional<PlacedLists> place_lists(const Castle& castle, std::vector<RomRang
         if (!placed.offsets.contains(list)) {
             const std::optional<int64_t> offset = take_room(spans, std::ssize(list));
             if (!offset) return std::nullopt;
-            placed.offsets[list] = static_cast<uint32_t>(*offset);
+            placed.offsets[list] = uint32_t(*offset);
         }
         append_u16(placed.pointers, address_of(placed.offsets[list]));
     }
@@ -123,7 +123,7 @@ void write_level_header(const Castle& castle, LevelHeader header, RomImage& rom)
     header.column_table = address_of(2 * side_of(castle));
     header.start_screen = kEntry.col + 1;
     header.start_row = kEntry.row;
-    header.last_column = header.last_row = static_cast<uint8_t>(side_of(castle) - 1);
+    header.last_column = header.last_row = uint8_t(side_of(castle) - 1);
     header.camera = kCastleCamera;
     write_header(rom, header);
 }

@@ -19,7 +19,7 @@ struct CellMap {
 
     CellMap() = default;
     CellMap(int row_count, int col_count, Cell value = {})
-        : rows(row_count), cols(col_count), cells(static_cast<size_t>(rows) * cols, value) {}
+        : rows(row_count), cols(col_count), cells(size_t(rows) * cols, value) {}
     template <typename Other>
     explicit CellMap(const CellMap<Other>& other)
         : rows(other.rows), cols(other.cols), cells(other.cells.begin(), other.cells.end()) {}
@@ -48,7 +48,7 @@ struct CellMap {
     Screen screen(int screen_row, int screen_col) const {
         Screen blocks;
         for (int i = 0; i < kScreenBlocks; i++) {
-            blocks[i] = static_cast<uint8_t>(cells[screen_cell(screen_row, screen_col, i)]);
+            blocks[i] = uint8_t(cells[screen_cell(screen_row, screen_col, i)]);
         }
         return blocks;
     }

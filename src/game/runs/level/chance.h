@@ -30,22 +30,22 @@ struct Stream {
     // 0 to count - 1. For a power of two these are the draw's low bits.
     int below(int count) {
         assert(count > 0);
-        return static_cast<int>(draw() % static_cast<uint32_t>(count));
+        return int(draw() % uint32_t(count));
     }
     bool coin() { return draw() & 1; }
     template <typename List>
     auto& pick(List& list) {
-        return list[below(static_cast<int>(std::size(list)))];
+        return list[below(int(std::size(list)))];
     }
 
     void skip() { state += kGolden; }
-    uint32_t last() const { return static_cast<uint32_t>(mix64(state) >> 16); }
+    uint32_t last() const { return uint32_t(mix64(state) >> 16); }
 };
 
 // Takes one draw less than the list has items.
 template <typename List>
 void shuffle(List& list, Stream& stream) {
-    for (int count = static_cast<int>(list.size()); count >= 2; count--) {
+    for (int count = int(list.size()); count >= 2; count--) {
         std::swap(list[count - 1], list[stream.below(count)]);
     }
 }

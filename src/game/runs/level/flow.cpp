@@ -138,9 +138,9 @@ Flow flow(const ByteMap& solid, const ByteMap& no_floor, int start) {
             result.trap_cells.push_back(place);
         }
     }
-    result.crawl = static_cast<int>(result.crawl_cells.size());
-    result.unreached = static_cast<int>(result.unreached_cells.size());
-    result.traps = static_cast<int>(result.trap_cells.size());
+    result.crawl = int(result.crawl_cells.size());
+    result.unreached = int(result.unreached_cells.size());
+    result.traps = int(result.trap_cells.size());
     return result;
 }
 

@@ -55,7 +55,7 @@ void HeroMoves::survey_column(int col) {
             hazard_bars(grid_, row, col, closed_, climb_block_)) {
             cell.headroom = 0;
         } else {
-            cell.headroom = static_cast<uint8_t>(quarters ? 1 : std::min(room_above + 2, kOpenSky));
+            cell.headroom = uint8_t(quarters ? 1 : std::min(room_above + 2, kOpenSky));
         }
         // Of a ladder only the top counts as ground: he climbs down, never up.
         cell.ground = !ladder_above && (ladder || (known && grid_.solid[number] && !cell.broken));

@@ -85,9 +85,9 @@ class Search {
     void move_on(State from) {
         Note& own = note(from.place);
         if (own.first_target < 0) {
-            own.first_target = static_cast<int>(targets_.size());
+            own.first_target = int(targets_.size());
             moves_.add_targets(from.place, targets_);
-            own.target_count = static_cast<uint16_t>(targets_.size() - own.first_target);
+            own.target_count = uint16_t(targets_.size() - own.first_target);
         }
         const int scrolling = query_.closed ? 0 : forward(query_.leftward);
         for (const Place to : std::span(targets_).subspan(own.first_target, own.target_count)) {

@@ -43,7 +43,7 @@ inline Bounds bounds_of(const Region& region) {
 // Grows from `start` over the cells not yet `seen` for which `joins(row, col)` holds, and marks
 // them as seen.
 template <typename Joins>
-Region grow_region(Cell start, ByteMap& seen, Joins joins, Touching touching = Touching::kBySides) {
+Region grow_region(Cell start, ByteMap& seen, Joins joins, Touching touching = Touching::BySides) {
     Region region;
     std::vector<GridPoint> points;
     flood({start.col, start.row}, touching, points, [&](GridPoint p) {
@@ -59,7 +59,7 @@ Region grow_region(Cell start, ByteMap& seen, Joins joins, Touching touching = T
 // All regions of a map, in the order in which reading it row by row meets them.
 template <typename Belongs>
 std::vector<Region> find_regions(const ByteMap& map, Belongs belongs,
-                                 Touching touching = Touching::kBySides) {
+                                 Touching touching = Touching::BySides) {
     ByteMap seen(map.rows, map.cols);
     std::vector<Region> regions;
     for (int row = 0; row < map.rows; row++) {

@@ -23,11 +23,11 @@ inline uint8_t rom_byte(const RomImage& rom, size_t offset) {
     return read_u8(rom, offset);
 }
 inline uint16_t rom_word(const RomImage& rom, size_t offset) {
-    return static_cast<uint16_t>(rom_byte(rom, offset) | rom_byte(rom, offset + 1) << 8);
+    return uint16_t(rom_byte(rom, offset) | rom_byte(rom, offset + 1) << 8);
 }
 
 inline void put_byte(RomImage& rom, size_t offset, int value) {
-    if (offset < rom.size()) rom[offset] = static_cast<uint8_t>(value);
+    if (offset < rom.size()) rom[offset] = uint8_t(value);
 }
 inline void put_word(RomImage& rom, size_t offset, int value) {
     put_byte(rom, offset, value);
@@ -44,7 +44,7 @@ constexpr uint32_t in_bank(uint32_t bank_start, uint32_t address) {
 }
 // The address at which the game sees an offset while its bank is in sight.
 constexpr uint16_t address_of(size_t offset) {
-    return static_cast<uint16_t>(0x8000 | offset % kBankBytes);
+    return uint16_t(0x8000 | offset % kBankBytes);
 }
 // Entry `index` of the table of words at `address`.
 inline uint16_t table_word(const RomImage& rom, uint32_t bank_start, uint32_t address, int index) {

@@ -39,7 +39,7 @@ int castle_of_dozen(Schedule run, int first) {
         int farthest;
         bool between_land;
     };
-    const int preferred = 4 + static_cast<int>(chance(run, first, kCastleSalt) % 3);
+    const int preferred = 4 + int(chance(run, first, kCastleSalt) % 3);
     for (const Pass pass : {Pass{3, true}, Pass{3, false}, Pass{7, false}}) {
         for (int turn = 0; turn <= 2 * pass.farthest; turn++) {
             const int offset = preferred + (turn % 2 ? (turn + 1) / 2 : -turn / 2);
@@ -68,7 +68,7 @@ void avoid_repeats(std::vector<int>& order, const std::vector<int>& before) {
 }
 
 int dealt_level(uint32_t seed, int n, const std::vector<int>& deck) {
-    const int size = static_cast<int>(deck.size());
+    const int size = int(deck.size());
     return shuffled_levels(seed, n / size, deck)[n % size];
 }
 
@@ -168,7 +168,7 @@ std::vector<int> shuffled_levels(uint32_t seed, int block, const std::vector<int
 int arena_level(uint32_t seed) {
     if (seed % 4 == 3) return level::kWaterLevels[(seed >> 2) % 3];
     if (seed % 4 == 2) return seed & 4 ? level::kFinale : level::kCastle;
-    return arena_pool_level(seed, static_cast<int>(seed % 7));
+    return arena_pool_level(seed, int(seed % 7));
 }
 
 int arena_pool_level(uint32_t seed, int n) {

@@ -25,7 +25,7 @@ RomRange list_range(const RomImage& rom, uint32_t offset) {
     for (int entries = 0; entries < kMostEntries && rom_byte(rom, at) & kEntryBit; entries++) {
         at += entry_size(rom_byte(rom, at), rom_byte(rom, at + 1));
     }
-    return {offset, static_cast<int64_t>(at + 1 + kThingBytes * rom_byte(rom, at))};
+    return {offset, int64_t(at + 1 + kThingBytes * rom_byte(rom, at))};
 }
 
 uint16_t list_pointers(const RomImage& rom, int level) {
@@ -89,7 +89,7 @@ ThingList ThingList::parse(std::span<const uint8_t> raw) {
 std::vector<uint8_t> ThingList::bytes() const {
     std::vector<uint8_t> raw;
     for (const HeaderEntry& entry : header) raw.insert(raw.end(), entry.begin(), entry.end());
-    raw.push_back(static_cast<uint8_t>(things.size()));
+    raw.push_back(uint8_t(things.size()));
     for (const Thing& thing : things) {
         raw.insert(raw.end(), {thing.kind, thing.y, thing.x, thing.parameter});
     }
@@ -100,7 +100,7 @@ std::vector<uint8_t> ThingList::bytes() const {
 int ThingList::byte_size() const {
     size_t size = 1 + kThingBytes * things.size() + tail.size();
     for (const HeaderEntry& entry : header) size += entry.size();
-    return static_cast<int>(size);
+    return int(size);
 }
 
 ThingList read_things(const RomImage& rom, uint32_t offset) {

@@ -25,8 +25,7 @@ struct Thing {
 inline constexpr int kThingBytes = 4;
 
 constexpr Thing make_thing(int kind, int y, int x, int parameter = 0) {
-    return {static_cast<uint8_t>(kind), static_cast<uint8_t>(y), static_cast<uint8_t>(x),
-            static_cast<uint8_t>(parameter)};
+    return {uint8_t(kind), uint8_t(y), uint8_t(x), uint8_t(parameter)};
 }
 
 using HeaderEntry = std::vector<uint8_t>;
@@ -47,7 +46,7 @@ struct ThingList {
     static ThingList parse(std::span<const uint8_t> raw);
     std::vector<uint8_t> bytes() const;
     int byte_size() const;  // 1 for an empty list: its count
-    int count() const { return static_cast<int>(things.size()); }
+    int count() const { return int(things.size()); }
 };
 
 // The list that begins at an offset.

@@ -14,7 +14,7 @@ struct Material {
 uint8_t next_block(Work& work, Material material) {
     if (material.feature == kNoBlock) return block::kStarBox;
     const bool box = material.boxes && work.stream.below(4) == 0;
-    return box ? block::kStarBox : static_cast<uint8_t>(material.feature);
+    return box ? block::kStarBox : uint8_t(material.feature);
 }
 
 // `box_cell` counts the area's cells row by row; -1: none.

@@ -39,7 +39,7 @@ void find_floor_blocks(const SourceLevel& source, LandLook& look) {
             on_top[number] += map.at(row - 1, col) == look.background;
         }
     }
-    const auto highest = [](auto score) { return static_cast<uint8_t>(best_block(score, -1e9)); };
+    const auto highest = [](auto score) { return uint8_t(best_block(score, -1e9)); };
     look.fill = highest([&](int number) { return inside[number] - 2 * on_top[number]; });
     look.floor_top = highest([&](int number) { return on_top[number]; });
     if (inside[look.fill] == 0) look.fill = look.floor_top;

@@ -174,7 +174,7 @@ Bounds Work::first_opening(int row) const {
 void lay_walls(Work& work, const Layout& layout) {
     int choice = -1;
     for (int top = kFirstNewRow; top < kLastNewRow; top += kScreenRows) {
-        choice = next_pattern(work.stream, static_cast<int>(layout.patterns.size()), choice);
+        choice = next_pattern(work.stream, int(layout.patterns.size()), choice);
         const Pattern pattern = layout.patterns[choice];
         lay_side_walls(work, top, pattern == Pattern::Pinch);
         const int end = top + layout.ledge_rows;

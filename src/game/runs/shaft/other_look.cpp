@@ -21,8 +21,7 @@ void clothe(Space& space, const LandLook& look) {
             if (!space.wall(row, col)) continue;
             const bool at_end = !space.wall(row, col - 1) || !space.wall(row, col + 1);
             const int top = at_end && look.cap != kNoBlock ? look.cap : look.floor_top;
-            space.blocks.at(row, col) =
-                space.wall(row - 1, col) ? look.fill : static_cast<uint8_t>(top);
+            space.blocks.at(row, col) = space.wall(row - 1, col) ? look.fill : uint8_t(top);
         }
     }
 }
@@ -169,7 +168,7 @@ bool make_vertical_look(RomImage& rom, uint32_t seed, int stage, int look, Stage
     if (!read_level(rom, look, source, err, look == level::kLast ? 0 : kOnlyRow)) return false;
     const LandLook land = study_land(source, rules);
 
-    Stream stream{(uint64_t{seed} << 26 | 0xB10E) ^ static_cast<uint32_t>(look) ^ stage * kGolden};
+    Stream stream{(uint64_t{seed} << 26 | 0xB10E) ^ uint32_t(look) ^ stage * kGolden};
     for (int attempt = 0; attempt < kMostTries; attempt++) {
         Work work(source, land.background, stream);
         build_shaft(work, land, rules);

@@ -226,7 +226,7 @@ void clothe(Work& work, const Look& look, Space& space,
     for (int row = 0; row < space.walls.rows; row++) {
         for (int col = 0; col < space.walls.cols; col++) {
             if (!space.wall(row, col)) continue;
-            space.blocks.at(row, col) = static_cast<uint8_t>(choose(work, look, row, col));
+            space.blocks.at(row, col) = uint8_t(choose(work, look, row, col));
         }
     }
 }
@@ -294,7 +294,7 @@ void lay_own_walls_old(Work& work, const Look& look) {
         return std::max(blocks, 1);
     };
     lay_walls_old(work, thickness(0, 1), thickness(kCols - 1, -1),
-                  14 + static_cast<int>(work.stream.last() % 3));
+                  14 + int(work.stream.last() % 3));
 }
 
 void build_shaft(Work& work, const Look& look, const ShaftRules& rules) {

@@ -17,7 +17,7 @@ BlockCounts count_blocks(const ByteMap& map, int first_row, int last_row) {
 uint8_t background_block(const BlockSet& set, const BlockCounts& counts) {
     const int best = best_block(
         [&](int number) { return set.kind[number] == block::kPlain ? counts[number] : 0; });
-    return static_cast<uint8_t>(std::max(best, 0));
+    return uint8_t(std::max(best, 0));
 }
 
 bool plain_rock(const BlockSet& set, int number) {

@@ -128,8 +128,8 @@ std::vector<Part> ledges_over_islands(const Work& work) {
 }
 
 std::vector<Part> choose_layout(Work& work) {
-    if (work.islands == Islands::kOverTheFloor) return {kMound};
-    if (work.islands == Islands::kInPlaceOfTheFloor) return ledges_over_islands(work);
+    if (work.islands == Islands::OverTheFloor) return {kMound};
+    if (work.islands == Islands::InPlaceOfTheFloor) return ledges_over_islands(work);
 
     std::span<const Part> layout = work.stream.pick(kLayouts);
     if (work.plan.narrow && layout.data() == kTwoStairs)

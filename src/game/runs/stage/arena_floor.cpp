@@ -34,7 +34,7 @@ void add_islands_over_floor(Work& work, FloorSpan floor) {
     work.platforms = {{floor.first + 1, width, row - 4, 2},
                       {floor.end - width - 1, width, row - 4, 2},
                       {work.centre() - 2, 4, row - 7, 1}};
-    work.islands = Islands::kOverTheFloor;
+    work.islands = Islands::OverTheFloor;
 }
 
 void replace_floor_by_islands(Work& work, FloorSpan floor) {
@@ -47,7 +47,7 @@ void replace_floor_by_islands(Work& work, FloorSpan floor) {
                       {floor.end - width, width, row, 3},
                       {work.centre() - 2, 4, row - 2, 3},
                       {high_x, 3, row - 5, 1}};
-    work.islands = Islands::kInPlaceOfTheFloor;
+    work.islands = Islands::InPlaceOfTheFloor;
 }
 
 }  // namespace
@@ -81,7 +81,7 @@ void plan_arena_islands(Work& work) {
         replace_floor_by_islands(work, floor);
     }
     trace(work.switches.kinds_debug, "arena islands mode %d (level %d)\n",
-          work.islands == Islands::kOverTheFloor ? 1 : 2, work.plan.level);
+          work.islands == Islands::OverTheFloor ? 1 : 2, work.plan.level);
 }
 
 }  // namespace game::solvane::maker

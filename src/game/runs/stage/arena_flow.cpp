@@ -75,7 +75,7 @@ void show_blocks(Work& work, const std::string& numbers) {
     constexpr int kRow = 2;
     int col = work.centre() - 8;
     for (size_t at = 0; at < numbers.size(); col++) {
-        work.put(kRow, col, static_cast<uint8_t>(std::strtol(numbers.c_str() + at, nullptr, 16)));
+        work.put(kRow, col, uint8_t(std::strtol(numbers.c_str() + at, nullptr, 16)));
         at = std::min(numbers.find(',', at), numbers.size()) + 1;
     }
 }

@@ -128,7 +128,7 @@ class CastleHazards {
             placed++;
         }
         trace(work_.switches.kinds_debug, "arena crushers %d of %d floor columns\n", placed,
-              static_cast<int>(columns.size()));
+              int(columns.size()));
     }
 
     void place_shower() {

@@ -65,7 +65,7 @@ void cap_ledges(Work& work) {
     for (int row = 1; row < kScreenRows; row++) {
         for (int col = 0; col < work.width(); col++) {
             const int cap = cap_for(work, caps, row, col);
-            if (cap != kNoBlock) capped.at(row, col) = static_cast<uint8_t>(cap);
+            if (cap != kNoBlock) capped.at(row, col) = uint8_t(cap);
         }
     }
     work.map = std::move(capped);

@@ -108,7 +108,7 @@ void dress_gaps(Work& work) {
 int missing_bags(const Work& work) {
     const double in_a_screen =
         work.source.block_counts[block::kMoneyBag] * 16.0 / work.source.width();
-    int missing = static_cast<int>(in_a_screen * work.layout_end / kScreenColumns + 0.5);
+    int missing = int(in_a_screen * work.layout_end / kScreenColumns + 0.5);
     for (int row = 0; row < kScreenRows; row++) {
         for (int col = 0; col < work.layout_end; col++)
             missing -= work.at(row, col) == block::kMoneyBag;

@@ -157,7 +157,7 @@ void remove_money(Work& work) {
             b = block::kQuestionBox;
             changed++;
         } else if (b != work.source.sky && work.source.is_item(b)) {
-            b = static_cast<uint8_t>(work.source.sky);
+            b = uint8_t(work.source.sky);
             changed++;
         }
     }

@@ -15,7 +15,7 @@ class Infill {
   public:
     explicit Infill(Work& work) : work_(work) {}
 
-    int size() const { return static_cast<int>(cells_.size()); }
+    int size() const { return int(cells_.size()); }
     int baseline() const { return *baseline_; }
 
     void put(int row, int col, int b) {
@@ -34,7 +34,7 @@ class Infill {
         if (!baseline_) {
             ByteMap unfilled = work_.map;
             for (const Cell cell : cells_)
-                unfilled.at(cell.row, cell.col) = static_cast<uint8_t>(work_.source.sky);
+                unfilled.at(cell.row, cell.col) = uint8_t(work_.source.sky);
             baseline_ = work_.reach_extent(unfilled);
         }
         return work_.reach_extent(work_.map);

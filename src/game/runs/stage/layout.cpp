@@ -70,9 +70,7 @@ class Layout {
     }
 
   private:
-    float progress() const {
-        return static_cast<float>(cursor_ - kScreenColumns) / static_cast<float>(middle_);
-    }
+    float progress() const { return float(cursor_ - kScreenColumns) / float(middle_); }
     bool has_room(int columns) const { return cursor_ + columns < limit_; }
 
     void lay_column(int row, bool plain) {
@@ -203,7 +201,7 @@ class Layout {
     }
 
     void shape() {
-        const auto kind = static_cast<Shape::Kind>(stream_.below(4));
+        const auto kind = Shape::Kind(stream_.below(4));
         const int length = kind == Shape::kMound      ? 7 + stream_.below(4)
                            : kind == Shape::kOpenBoth ? 8 + stream_.below(3)
                                                       : 6 + stream_.below(3);

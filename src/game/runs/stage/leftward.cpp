@@ -97,7 +97,7 @@ TurnedBlocks turn_blocks(RomImage& rom, uint16_t block_table, const ByteMap& map
     const auto find_or_write = [&](const BlockTiles& tiles) -> std::optional<int64_t> {
         const auto twin = std::ranges::find(blocks.tiles, tiles);
         if (twin != blocks.tiles.end()) {
-            return block_offset(rom, block_table, static_cast<int>(twin - blocks.tiles.begin()));
+            return block_offset(rom, block_table, int(twin - blocks.tiles.begin()));
         }
         const std::optional<int64_t> offset = take_room(room, kBlockBytes);
         for (int i = 0; offset && i < 4; i++) put_word(rom, *offset + 2 * i, tiles[i]);

@@ -35,7 +35,7 @@ int64_t bytes_needed(const std::vector<ThingList>& lists) {
 bool thin_out(std::vector<ThingList>& lists, int64_t excess) {
     for (bool removed = true; excess > 0 && removed;) {
         removed = false;
-        for (int screen = static_cast<int>(lists.size()) - 2; screen >= 1 && excess > 0; screen--) {
+        for (int screen = int(lists.size()) - 2; screen >= 1 && excess > 0; screen--) {
             if (lists[screen].things.empty()) continue;
             lists[screen].things.pop_back();
             excess -= kThingBytes;
@@ -46,7 +46,7 @@ bool thin_out(std::vector<ThingList>& lists, int64_t excess) {
 }
 
 bool remove_last_thing(std::vector<ThingList>& lists) {
-    for (int screen = static_cast<int>(lists.size()) - 2; screen >= 1; screen--) {
+    for (int screen = int(lists.size()) - 2; screen >= 1; screen--) {
         if (lists[screen].things.empty()) continue;
         lists[screen].things.pop_back();
         return true;
@@ -82,7 +82,7 @@ bool write_rightward(RomImage& rom, const std::vector<ThingList>& lists,
 // the pointer. A stage has more screens, so its table wraps round within 256 bytes.
 bool write_leftward(RomImage& rom, std::vector<ThingList>& lists, std::vector<RomRange> room) {
     constexpr int kAfterStartPointer = 0x10, kWrap = 0x100;
-    const int count = static_cast<int>(lists.size());
+    const int count = int(lists.size());
     std::vector<int64_t> pointers;
     for (int i = 0; i < count; i++) {
         pointers.push_back(kListRoom.start +
@@ -99,7 +99,7 @@ bool write_leftward(RomImage& rom, std::vector<ThingList>& lists, std::vector<Ro
 }  // namespace
 
 std::vector<ThingList> surface_lists(const RomImage& rom, const std::vector<int>& screens) {
-    const int count = static_cast<int>(screens.size());
+    const int count = int(screens.size());
     std::vector<ThingList> lists(boat_below(count));
     for (int i = 0; i < count; i++) lists[i] = surface_list(rom, screens[i], i == count - 1);
     return lists;

@@ -65,7 +65,7 @@ int best_period(const Source& source, int rows) {
                 same += source.map.at(row, col) == source.map.at(row, col + period);
             }
         }
-        const double share = static_cast<double>(same) / ((end - kScreenColumns) * rows);
+        const double share = double(same) / ((end - kScreenColumns) * rows);
         if (share > best_share + 0.01) {
             best = period;
             best_share = share;

@@ -137,7 +137,7 @@ void set_up_screens(Work& work) {
 
     const int width = work.screens * kScreenColumns;
     work.layout_end = width;
-    work.map = ByteMap(kScreenRows, width, static_cast<uint8_t>(work.source.sky));
+    work.map = ByteMap(kScreenRows, width, uint8_t(work.source.sky));
     work.fill = work.air = work.island_tops = work.stamped = ByteMap(kScreenRows, width);
     work.columns.assign(width, Column::ground(work.source.floor_row));
     work.lists.resize(work.screens);

@@ -121,7 +121,7 @@ void find_floor_row(Source& source) {
     for (const int top : source.floor_top) {
         if (top != kNoGround) votes[top]++;
     }
-    source.floor_row = static_cast<int>(std::ranges::max_element(votes) - votes.begin());
+    source.floor_row = int(std::ranges::max_element(votes) - votes.begin());
 }
 
 void judge_flatness(Source& source, bool debug) {
@@ -202,7 +202,7 @@ bool study_source(Work& work, std::string* err) {
 
 int Tally::commonest(int at_least) const {
     const auto most = std::max_element(begin(), end());
-    return *most >= at_least ? static_cast<int>(most - begin()) : kNoBlock;
+    return *most >= at_least ? int(most - begin()) : kNoBlock;
 }
 
 bool Source::is_dive_screen(int screen) const {

@@ -24,7 +24,7 @@ void find_objects(Source& source) {
         const bool held = std::ranges::any_of(
             region, [&](Cell cell) { return cell.row == 0 || stands_on_solid(source, cell); });
         for (const Cell cell : region) {
-            source.object_map.at(cell.row, cell.col) = static_cast<int>(source.objects.size());
+            source.object_map.at(cell.row, cell.col) = int(source.objects.size());
             (held ? supported : unsupported)[source.map.at(cell.row, cell.col)]++;
         }
         source.objects.push_back({bounds_of(region), held});
@@ -70,7 +70,7 @@ void find_decorations(Source& source, int water) {
     const auto is_loose = [&](int row, int col) {
         return !source.joined.at(row, col) && source.map.at(row, col) != source.sky;
     };
-    for (const Region& island : find_regions(source.map, is_loose, Touching::kBySidesOrCorners)) {
+    for (const Region& island : find_regions(source.map, is_loose, Touching::BySidesOrCorners)) {
         if (!can_decorate(source, island, water)) continue;
         const bool on_ground = std::ranges::any_of(
             island, [&](Cell cell) { return source.joined.get(cell.row + 1, cell.col); });

@@ -14,8 +14,7 @@ namespace maker {
 namespace {
 
 int hashed_style(const Plan& plan, int deck_level) {
-    uint32_t hash =
-        plan.seed * 0x9E3779B1u ^ static_cast<uint32_t>(plan.stage) * 0x85EBCA6Bu ^ 0xC2B2AE35u;
+    uint32_t hash = plan.seed * 0x9E3779B1u ^ uint32_t(plan.stage) * 0x85EBCA6Bu ^ 0xC2B2AE35u;
     hash = (hash ^ hash >> 16) * 0x27D4EB2Du;
     const int style = hash >> 28 & 3;
     return style == kSky && deck_level == level::kLavaCave ? kCaves : style;
@@ -33,7 +32,7 @@ void choose_arena_setting(Plan& plan, const Switches& switches) {
 void choose_source(Plan& plan, const Switches& switches, int deck_level) {
     if (plan.castle) {
         plan.level = plan.castle;
-        plan.row = static_cast<int>((plan.seed >> 3) % 3 + 1);
+        plan.row = int((plan.seed >> 3) % 3 + 1);
     } else if (plan.water) {
         plan.level = plan.water;
         plan.row = plan.water == level::kLake ? 0 : 1;
@@ -101,7 +100,7 @@ void make_playable(Work& work) {
 }
 
 bool make_row_of_screens(Work& work, std::string* err) {
-    const auto stage = static_cast<uint64_t>(int64_t{work.plan.stage});
+    const auto stage = uint64_t(int64_t{work.plan.stage});
     work.stream.state = uint64_t{work.plan.seed} << 20 ^ stage * 0x2545F4914F6CDD1D;
     if (!study_source(work, err)) return false;
     build_ground(work);

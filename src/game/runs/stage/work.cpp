@@ -12,8 +12,7 @@ int Work::ground_top(int col) const {
 }
 
 uint32_t Work::ride_hash() const {
-    return plan.seed * 0x2C1B3C6Du ^
-           (static_cast<uint32_t>(plan.stage) * 0x297A2D39u + 0x7C6E87ABu);
+    return plan.seed * 0x2C1B3C6Du ^ (uint32_t(plan.stage) * 0x297A2D39u + 0x7C6E87ABu);
 }
 
 bool Work::flown() const {

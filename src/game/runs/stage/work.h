@@ -83,7 +83,7 @@ struct Shape {
     bool is_long() const { return length >= 8; }
 };
 
-enum class Islands { kNone, kOverTheFloor, kInPlaceOfTheFloor };
+enum class Islands { None, OverTheFloor, InPlaceOfTheFloor };
 
 struct Work {
     Work(RomImage& image, Stage* out) : rom(image), record(out ? *out : unread), recorded(out) {}
@@ -104,7 +104,7 @@ struct Work {
     std::vector<Platform> platforms;
     std::vector<Gap> gaps;
     std::vector<Shape> shapes;
-    Islands islands = Islands::kNone;
+    Islands islands = Islands::None;
 
     ByteMap map;          // the stage's blocks
     ByteMap fill;         // 1: ground of the layout, whose block the painting chooses
@@ -142,7 +142,7 @@ struct Work {
         return filled(row, col) || (solid(row, col) && !sky(row, col));
     }
 
-    void put(int row, int col, int b) { map.set(row, col, static_cast<uint8_t>(b)); }
+    void put(int row, int col, int b) { map.set(row, col, uint8_t(b)); }
     void clear(int row, int col) { put(row, col, source.sky); }
     void plan_ground(int row, int col) { fill.set(row, col, 1); }
     void plan_sky(int row, int col) {

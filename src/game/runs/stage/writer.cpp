@@ -87,7 +87,7 @@ void move_into_leftward_slot(Work& work, LevelHeader& header) {
     const int level = work.plan.level;
     work.turning = turn_blocks(rom, work.source.block_table, work.map);
     header.block_table = address_of(rom::kTurnedBlockTable);
-    header.start_screen = static_cast<uint8_t>(work.switches.left_start.value_or(work.screens));
+    header.start_screen = uint8_t(work.switches.left_start.value_or(work.screens));
     header.start_row = header.last_row = 0;
     header.camera = ram::kGoesLeft;
 
@@ -108,7 +108,7 @@ void write_level_header(Work& work) {
     header.bank_byte = kSpareBankByte;
     header.row_table = address_of(0);
     header.column_table = address_of(column_table_offset(work));
-    header.last_column = static_cast<uint8_t>(work.screens - 1);
+    header.last_column = uint8_t(work.screens - 1);
     if (plan.arena) header.start_screen = 2;  // the middle one
     if (plan.water || plan.castle) {
         header.start_row = 0;
@@ -121,7 +121,7 @@ void write_level_header(Work& work) {
 // Mostly the lake's, and never the boat ride's own.
 uint8_t swimming_music(const Work& work) {
     const Plan& plan = work.plan;
-    uint32_t hash = plan.seed * 0x9E3779B1u ^ static_cast<uint32_t>(plan.stage + 1) * 0x85EBCA77u ^
+    uint32_t hash = plan.seed * 0x9E3779B1u ^ uint32_t(plan.stage + 1) * 0x85EBCA77u ^
                     (plan.arena ? 0x5BD1E995u : 0);
     hash ^= hash >> 13;
     return rom_byte(work.rom, rom::kLevelMusic + (hash % 4 == 0 ? level::kSea : level::kLake));

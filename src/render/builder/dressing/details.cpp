@@ -104,7 +104,7 @@ class Details {
     }
 
     void gather_region(GridPoint first) {
-        flood(first, Touching::kBySides, work_.region, [&](GridPoint p) {
+        flood(first, Touching::BySides, work_.region, [&](GridPoint p) {
             if (!kCanvasBox.contains(p) || !is_new_detail(canvas_index(p))) return false;
             work_.seen[p] = 1;
             return true;

@@ -170,7 +170,7 @@ bool is_all_sky(const BuildContext& build, int column, int row) {
 void open_hall_door(BuildContext& build) {
     constexpr int kWidestDoor = 6;  // tiles
     constexpr int kHighestDoor = 10;
-    const ArtPack::Layer* beyond = wall_of(build, LakeRoom::kGolden);
+    const ArtPack::Layer* beyond = wall_of(build, LakeRoom::Golden);
     if (!beyond) return;
     GridPoint first{kScreenTileColumns, kScreenTileRows};
     GridPoint last{-1, -1};
@@ -220,7 +220,7 @@ void shade_gold_wall(BuildContext& build) {
 // The canvas has drawn the hall's door there, mirrored; this fills its opening.
 void open_golden_door(BuildContext& build) {
     constexpr int kPlaceInHall = 208;
-    const ArtPack::Layer* beyond = wall_of(build, LakeRoom::kHall);
+    const ArtPack::Layer* beyond = wall_of(build, LakeRoom::Hall);
     if (!beyond) return;
     for (const GridPoint p : kGoldenDoor) {
         const uint16_t word = golden_door_word(build.machine.rom, p);
@@ -265,7 +265,7 @@ void touch_up(BuildContext& build) {
     if (build.console_tiles) redraw_status_bar(build);
     if (build.pack) {
         if (build.bag_tiles[0] >= 0 && build.mode != game::ram::kPause) shade_bags(build);
-        if (build.lake_room == LakeRoom::kHall && !build.switches.door_view_old)
+        if (build.lake_room == LakeRoom::Hall && !build.switches.door_view_old)
             open_hall_door(build);
         if (build.gold_wall) shade_gold_wall(build);
         if (build.gold_wall_tiles) open_golden_door(build);

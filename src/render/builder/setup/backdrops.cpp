@@ -37,7 +37,7 @@ const Backdrop* lake_backdrop(BuildContext& build) {
         return nullptr;
     const LakeRoom room =
         lake_room_by_colours(build, build.colours.counts[build.colours.backdrop_index]);
-    if (room == LakeRoom::kNone) return nullptr;
+    if (room == LakeRoom::None) return nullptr;
     const Backdrop* record = build.pack->backdrop_of_level(kLakeNightColour, int(room));
     build.frame.lake_backdrop = record != nullptr;
     return record;

@@ -30,11 +30,11 @@ constexpr Frame::Glow kTreasureLight {  8,   9, 40, 40, 1, 0.75f, 0,     0,     
 LakeRoom room_on_screen(const BuildContext& build) {
     if (build.level != game::level::kLast || build.mapless.lake_night || build.located ||
         !build.frame.display_on)
-        return LakeRoom::kNone;
-    if (build.mode != ram::kEnding && build.mode != ram::kPlay) return LakeRoom::kNone;
-    if (build.raw_mode == ram::kPlay && !build.switches.pluvik_map_old) return LakeRoom::kNone;
+        return LakeRoom::None;
+    if (build.mode != ram::kEnding && build.mode != ram::kPlay) return LakeRoom::None;
+    if (build.raw_mode == ram::kPlay && !build.switches.pluvik_map_old) return LakeRoom::None;
     const int dark = samples_of_colour(build, kLakeNightColour);
-    return dark > 0 ? lake_room_by_colours(build, dark) : LakeRoom::kNone;
+    return dark > 0 ? lake_room_by_colours(build, dark) : LakeRoom::None;
 }
 
 bool door_tiles_loaded(const BuildContext& build) {
@@ -60,7 +60,7 @@ void follow_treasure(BuildContext& build) {
 
 void set_lights(BuildContext& build) {
     const RoomGlow& glow = build.learned.glow;
-    if (build.lake_room == LakeRoom::kHall) build.frame.glow_a = kDoorLight;
+    if (build.lake_room == LakeRoom::Hall) build.frame.glow_a = kDoorLight;
     if (glow.strength < kFramesPerRing) return;
     Frame::Glow& light = build.frame.glow_b;
     light = kTreasureLight;
@@ -74,13 +74,13 @@ void set_lights(BuildContext& build) {
 LakeRoom lake_room_by_colours(const BuildContext& build, int dark) {
     const int blue = samples_of_colour(build, kWaterColour);
     const int gold = samples_of_colour(build, kGoldColour);
-    if (std::max(blue, gold) * 8 < dark) return LakeRoom::kNone;
-    return blue < gold ? LakeRoom::kGolden : LakeRoom::kHall;
+    if (std::max(blue, gold) * 8 < dark) return LakeRoom::None;
+    return blue < gold ? LakeRoom::Golden : LakeRoom::Hall;
 }
 
 void light_lake_room(BuildContext& build) {
     build.lake_room = room_on_screen(build);
-    const bool golden = build.lake_room == LakeRoom::kGolden;
+    const bool golden = build.lake_room == LakeRoom::Golden;
     build.gold_wall = golden && !build.switches.gold_wall_old;
     build.gold_wall_tiles = build.gold_wall && build.pack && door_tiles_loaded(build);
     if (golden) {
@@ -89,7 +89,7 @@ void light_lake_room(BuildContext& build) {
         build.learned.glow.strength = 0;
     }
 
-    const bool lit = build.pack && build.lake_room != LakeRoom::kNone;
+    const bool lit = build.pack && build.lake_room != LakeRoom::None;
     build.frame.vignette = lit ? build.switches.room_vignette : 0;
     build.frame.glow_a = build.frame.glow_b = {};
     if (lit && !build.switches.pluvik_glow_old) set_lights(build);

@@ -59,7 +59,7 @@ void mark_regions(RegionMemory& work, std::vector<uint8_t>& mask, Belongs belong
         return true;
     };
     for (const GridPoint seed : kWholeScreen) {
-        flood(seed, Touching::kBySides, work.region, take);
+        flood(seed, Touching::BySides, work.region, take);
         if (work.region.empty() || !wanted(work.region)) continue;
         for (const GridPoint p : work.region) mask[pixel_at(p)] = 1;
     }

@@ -27,7 +27,7 @@ constexpr int kFlickerReach = 16;
 
 int clip_column(const BuildContext& build) {
     const bool edge_is_filled =
-        build.options.narrow_map && (build.placed() || (build.lake_room != LakeRoom::kNone &&
+        build.options.narrow_map && (build.placed() || (build.lake_room != LakeRoom::None &&
                                                         !build.switches.sprite_column_old));
     const bool masked = video::masks_left_column(build.line0) || build.late_mask;
     return masked && !edge_is_filled ? kTileSize : kNoSpriteClip;
@@ -35,9 +35,9 @@ int clip_column(const BuildContext& build) {
 
 // How a sprite, or a pixel of it, stands out against the background.
 enum class Sight {
-    kCovered,    // it lies behind the foreground
-    kDisguised,  // it lies in the open and has the background's colour
-    kVisible,
+    Covered,    // it lies behind the foreground
+    Disguised,  // it lies in the open and has the background's colour
+    Visible,
 };
 
 Sight sight_of_pixel(const BuildContext& build, int x, int y, int value) {
@@ -46,14 +46,14 @@ Sight sight_of_pixel(const BuildContext& build, int x, int y, int value) {
     const ShownRow row(build, y);
     const int index = row.index_at(table_x / kTileSize, table_x % kTileSize);
     if ((row.word(table_x / kTileSize) & game::entry::kPriority) && index % 16 != 0)
-        return Sight::kCovered;
-    return video::colour(line, index) == video::colour(line, 16 + value) ? Sight::kDisguised
-                                                                         : Sight::kVisible;
+        return Sight::Covered;
+    return video::colour(line, index) == video::colour(line, 16 + value) ? Sight::Disguised
+                                                                         : Sight::Visible;
 }
 
 // That of its best pixel.
 Sight sight_of(const BuildContext& build, const Sprite& sprite) {
-    Sight best = Sight::kCovered;
+    Sight best = Sight::Covered;
     const int first_tile = video::first_sprite_tile(build.line0) + sprite.pattern;
     const int end_y = std::min(sprite.y + height_of(sprite), kScreenHeight);
     const int end_x = std::min(sprite.x + kSpriteWidth, kScreenWidth);
@@ -63,7 +63,7 @@ Sight sight_of(const BuildContext& build, const Sprite& sprite) {
         for (int x = std::max<int>(sprite.x, 0); x < end_x; x++) {
             const int value = tile.pixels[row % kTileSize * kTileSize + x - sprite.x];
             if (value != 0) best = std::max(best, sight_of_pixel(build, x, y, value));
-            if (best == Sight::kVisible) return best;
+            if (best == Sight::Visible) return best;
         }
     }
     return best;
@@ -85,7 +85,7 @@ void keep_parts_of_figures(BuildContext& build, const std::vector<Sprite>& unsee
         });
         if (kept) {
             show(build, part);
-        } else if (!sprites.empty() && sight_of(build, part) == Sight::kDisguised) {
+        } else if (!sprites.empty() && sight_of(build, part) == Sight::Disguised) {
             build.learned.entities.unseen_tile[part.pattern] = true;
         }
         if (!build.switches.unseen_debug) continue;
@@ -109,7 +109,7 @@ void read_table(BuildContext& build) {
             .slot = uint8_t(i),
         };
         if (sprite.y >= kScreenHeight) continue;
-        if (sight_of(build, sprite) == Sight::kVisible) {
+        if (sight_of(build, sprite) == Sight::Visible) {
             show(build, sprite);
         } else {
             unseen.push_back(sprite);

@@ -13,7 +13,7 @@ using Map = std::vector<std::string>;
 
 // P1 is the computer; everybody else on the map is a person who does nothing.
 inline DrawnArenaSetup p1_at(int level, const Switches& switches = {}) {
-    return {.rules = {.cpu_level = level}, .switches = switches, .who = {Who::cpu}};
+    return {.rules = {.cpu_level = level}, .switches = switches, .who = {Who::Cpu}};
 }
 
 // The computer leaves its opponents alone.

@@ -13,7 +13,7 @@
 namespace game::arena::cpu {
 namespace {
 
-constexpr std::array<Who, kSeats> kAllComputers = {Who::cpu, Who::cpu, Who::cpu, Who::cpu};
+constexpr std::array<Who, kSeats> kAllComputers = {Who::Cpu, Who::Cpu, Who::Cpu, Who::Cpu};
 
 const Map kLevelFloor = {"2......1....3...",  // at x 8, 120 and 200
                          "################"};
@@ -50,18 +50,18 @@ TEST(Goals, AreChosenByWhatIsNearWeakUsefulOrDangerous) {
          },
          8},
         {"a firing distance", [](Arena& a) { a.fighters[0].bracelet = 99; }, 110},
-        {"a near item", [](Arena& a) { a.items = {lying(Kind::cane, 60)}; }, 60},
-        {"not a far one", [](Arena& a) { a.items = {lying(Kind::one_up, 20)}; }, 200},
+        {"a near item", [](Arena& a) { a.items = {lying(Kind::Cane, 60)}; }, 60},
+        {"not a far one", [](Arena& a) { a.items = {lying(Kind::OneUp, 20)}; }, 200},
         {"a far life when it needs one",
          [](Arena& a) {
-             a.items = {lying(Kind::one_up, 20)};
+             a.items = {lying(Kind::OneUp, 20)};
              a.fighters[0].lives = 2;
          },
          20},
         {"no power for a rider",
          [](Arena& a) {
-             a.items = {lying(Kind::cane, 60)};
-             a.fighters[0].mount(Ride::bike);
+             a.items = {lying(Kind::Cane, 60)};
+             a.fighters[0].mount(Ride::Bike);
          },
          200},
         {"away from a shield",
@@ -73,20 +73,20 @@ TEST(Goals, AreChosenByWhatIsNearWeakUsefulOrDangerous) {
         {"away from the ghost",
          [](Arena& a) {
              a.spots = {{40, 176}, {240, 176}};
-             a.items = {{.kind = Kind::ghost, .x = 170, .y = 160, .life = 99}};
+             a.items = {{.kind = Kind::Ghost, .x = 170, .y = 160, .life = 99}};
          },
          40},
         {"out of the shower",
          [](Arena& a) {
              a.shower_first = 46;
              a.shower_last = 53;
-             a.shower_state.phase = Shower::Phase::warning;
+             a.shower_state.phase = Shower::Phase::Warning;
          },
          88},
     };
     for (const Case& c : cases) {
         DrawnArena drawn(kLevelFloor, p1_at(kEasy));
-        drawn.arena.persona[0] = Persona::all_rounder;
+        drawn.arena.persona[0] = Persona::AllRounder;
         c.change(drawn.arena);
         decide(drawn.arena);
         EXPECT_EQ(drawn.arena.fighters[0].mind.goal.x, c.goal_x) << c.name;
@@ -95,7 +95,7 @@ TEST(Goals, AreChosenByWhatIsNearWeakUsefulOrDangerous) {
 
 TEST(Goals, TheSneakHoldsOffAndTheRunnerRetreatsUnlessTheOpponentIsNearlyOut) {
     for (const auto& [persona, goal_x] :
-         {std::pair(Persona::sneak, 126), {Persona::runner, 40}, {Persona::brawler, 170}}) {
+         {std::pair(Persona::Sneak, 126), {Persona::Runner, 40}, {Persona::Brawler, 170}}) {
         DrawnArena drawn(kLevelFloor, p1_at(kNormal));
         Arena& arena = drawn.arena;
         arena.persona[0] = persona;
@@ -122,7 +122,7 @@ TEST(Goals, ABoxIsPunchedThroughABlockButNotThroughASkullBox) {
 TEST(Decisions, ItDucksUnderTheShotsOfOthers) {
     DrawnArena drawn(kLevelFloor, p1_at(kNormal));
     Arena& arena = drawn.arena;
-    arena.items = {{.kind = Item::Kind::ring, .x = 60, .y = 153, .vx = 4, .owner = 1, .life = 30}};
+    arena.items = {{.kind = Item::Kind::Ring, .x = 60, .y = 153, .vx = 4, .owner = 1, .life = 30}};
     EXPECT_EQ(decide(arena), button::kDown);
     arena.items[0].owner = 0;
     EXPECT_NE(decide(arena), button::kDown);
@@ -133,7 +133,7 @@ TEST(Decisions, ACraftyPlayerOpensTheTrapdoorUnderItsOpponent) {
                       "#########===####"},
                      p1_at(kHard));
     EXPECT_GT(drawn.play_until([&] { return drawn.arena.fighters[1].out > 0; }, 120), 0);
-    EXPECT_NE(drawn.arena.trap_state.phase, Trapdoor::Phase::shut);
+    EXPECT_NE(drawn.arena.trap_state.phase, Trapdoor::Phase::Shut);
 }
 
 // At a run it isn't stopped by a body, and so never finds that it stands still.
@@ -159,7 +159,7 @@ TEST(Decisions, ItGetsToAnOpponentAndHitsHimWithEveryWayOfSteering) {
                               ".1.........#####",  //
                               "#####..#########"},
                              p1_at(level, switches));
-            drawn.arena.persona[0] = Persona::brawler;
+            drawn.arena.persona[0] = Persona::Brawler;
             EXPECT_GT(drawn.play_until([&] { return drawn.arena.fighters[1].lives < 5; }, 3000), 0)
                 << level << " " << nav_old;
             EXPECT_EQ(drawn.arena.planners.nav.built(), !nav_old);
@@ -244,9 +244,9 @@ bool survives_running_right(const Map& map, int level, bool guarded) {
     for (Crusher& crusher : arena.crushers) crusher.timer = 0;
     for (int frame = 0; frame < 300 && arena.fighters[0].out == 0; frame++) {
         uint8_t pad = button::kRight;
-        arena.fighters[0].who = Who::cpu;
+        arena.fighters[0].who = Who::Cpu;
         guard(arena, 0, pad, level);
-        arena.fighters[0].who = Who::human;
+        arena.fighters[0].who = Who::Human;
         drawn.play(1, {pad});
     }
     return arena.fighters[0].out == 0;
@@ -298,7 +298,7 @@ TEST(Rounds, HardBeatsEasy) {
     int won = 0;
     for (uint32_t seed = 0; seed < 20; seed++) {
         const int hard = seed % 2;
-        DrawnArenaSetup setup = {.who = {Who::cpu, Who::cpu}, .seed = seed};
+        DrawnArenaSetup setup = {.who = {Who::Cpu, Who::Cpu}, .seed = seed};
         setup.rules.cpu_level = kEasy;
         setup.rules.cpu_levels[hard] = kHard;
         DrawnArena drawn({"....####........", "................", "..........##....",

@@ -88,7 +88,7 @@ inline RomImage image_with_castle(int level, const std::vector<Blocks>& rooms,
     write_header(rom, {.offset = 0x7000,
                        .bank_byte = 6,
                        .row_table = address_of(kScreens),
-                       .last_column = static_cast<uint8_t>(rooms.size() - 1),
+                       .last_column = uint8_t(rooms.size() - 1),
                        .block_table = address_of(rom::kBlockBank)});
     put_word(rom, rom::kLevelStarts + 2 * level, 0x9820);
     const BlockSet tables = drawn_kit().tables;

@@ -66,13 +66,13 @@ class CastleSteps : public testing::Test {
 
 TEST_F(CastleSteps, StreamsBeginWhereSeedStageAndTrySay) {
     EXPECT_EQ(first_stream(1, 0).state, 0xDA571Eu);
-    EXPECT_EQ(work.keyed_stream(Key::kSpikeTraps, 0).state, 0x15B1C35u);
-    EXPECT_EQ(work.keyed_stream(Key::kWalkerFloors, 0).state, 0x1003E3Eu);
-    EXPECT_EQ(work.keyed_stream(Key::kSecondFill, 0).state, 0x10F11E2u);
+    EXPECT_EQ(work.keyed_stream(Key::SpikeTraps, 0).state, 0x15B1C35u);
+    EXPECT_EQ(work.keyed_stream(Key::WalkerFloors, 0).state, 0x1003E3Eu);
+    EXPECT_EQ(work.keyed_stream(Key::SecondFill, 0).state, 0x10F11E2u);
     work.seed = 0x80000000;
     work.stage = 3;
     work.attempt = 2;
-    EXPECT_EQ(work.room_stream(Key::kFrogs, room).state, 0x0080'2000'0000'F114u);
+    EXPECT_EQ(work.room_stream(Key::Frogs, room).state, 0x0080'2000'0000'F114u);
 }
 
 void expect_sound_path(const Castle& castle) {
@@ -87,8 +87,8 @@ void expect_sound_path(const Castle& castle) {
         EXPECT_EQ(before.path_index, i - 1) << "it crosses itself";
         EXPECT_EQ(
             std::abs(path[i].row - before.place.row) + std::abs(path[i].col - before.place.col), 1);
-        EXPECT_EQ(before.climb_turn != Turn::kNone, path[i].row < before.place.row);
-        EXPECT_FALSE(before.climb_turn != Turn::kNone && before.links.down) << "two climbs";
+        EXPECT_EQ(before.climb_turn != Turn::None, path[i].row < before.place.row);
+        EXPECT_FALSE(before.climb_turn != Turn::None && before.links.down) << "two climbs";
     }
     const Room& goal = castle.at(castle.goal());
     EXPECT_FALSE(goal.vertical());
@@ -137,7 +137,7 @@ TEST_F(CastleSteps, TheSeedDecidesThePath) {
 TEST_F(CastleSteps, StairsEndOnTheSideWhereThePathGoesOn) {
     room.blocks = Blocks::all_of(kit.wall_block);
     room.links = {.left = true, .up = true};
-    room.climb_turn = Turn::kRight;
+    room.climb_turn = Turn::Right;
     build_shell(work, room);
     EXPECT_EQ(room.blocks, drawn({"###..........###", "#..............#", "#.....#######..#",
                                   "#..............#", "####...........#", "#..............#",
@@ -232,8 +232,8 @@ TEST_F(CastleSteps, TheWalkKnowsItsLimits) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        EXPECT_EQ(walk_across(kit, drawn(c.lowest), Walk::kNormal, 1, 14), c.normal);
-        EXPECT_EQ(walk_across(kit, drawn(c.lowest), Walk::kStrict, 1, 14), c.strict);
+        EXPECT_EQ(walk_across(kit, drawn(c.lowest), Walk::Normal, 1, 14), c.normal);
+        EXPECT_EQ(walk_across(kit, drawn(c.lowest), Walk::Strict, 1, 14), c.strict);
     }
 
     Blocks high = Blocks::all_of(kit.empty_block);  // no jump from row 2; a spike ends a fall
@@ -412,7 +412,7 @@ TEST_F(CastleSteps, DefectsAreCounted) {
 
 TEST_F(CastleSteps, TheRouteNamesRoomsAndLedgesColumnFirst) {
     work.castle.castle_path = {{1, 2}, {0, 2}, {0, 3}};
-    room.climb_turn = Turn::kRight;
+    room.climb_turn = Turn::Right;
     EXPECT_EQ(report_route(work),
               "11\nhall 1 1 0 0 255 191\nroom0 2 1 0 0 255 191\n"
               "ledge10 2 1 186 128 228 142\nledge8 2 1 138 96 196 110\nledge6 2 1 74 64 132 78\n"

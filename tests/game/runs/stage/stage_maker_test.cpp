@@ -334,7 +334,7 @@ RomImage damaged_levels(int slot, std::mt19937& random) {
     const uint32_t places[] = {header.offset,
                                screen_offset(rom, header, list, random() % 4),
                                in_bank(rom::kBlockBank, header.block_table),
-                               rom::kBlockBank + 0x400 + static_cast<uint32_t>(random() % 0x2000),
+                               rom::kBlockBank + 0x400 + uint32_t(random() % 0x2000),
                                list_offset(rom, slot, random() % 4),
                                rom::kLevelEnemies,
                                rom::kLevelStarts};

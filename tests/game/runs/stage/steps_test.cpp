@@ -74,7 +74,7 @@ class Steps : public testing::Test {
         write_header(rom, {.offset = 0x100,
                            .bank_byte = 3,
                            .row_table = 0x8000,
-                           .last_column = static_cast<uint8_t>(screens - 1),
+                           .last_column = uint8_t(screens - 1),
                            .block_table = 0x8000});
         ASSERT_TRUE(study_source(work, nullptr));
     }
