@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "render/builder/sprites/sprite_memory.h"
+
 using render::Frame;
 
 void CreatureJudge::watch(const Frame& frame, bool running) {
@@ -15,7 +17,10 @@ void CreatureJudge::watch(const Frame& frame, bool running) {
         Creature& creature =
             now.try_emplace(sprite.owner, Creature{.x = frame.camera[0] + sprite.x}).first->second;
         creature.x = std::min(creature.x, frame.camera[0] + sprite.x);
-        creature.may_pop |= sprite.opacity < kFaint || beside < kNearest || beside > kFarthest;
+        const bool is_cut =
+            sprite.x < frame.map_left || sprite.x + render::kSpriteWidth > frame.map_right;
+        creature.may_pop |=
+            is_cut || sprite.opacity < kFaint || beside < kNearest || beside > kFarthest;
     }
     if (running && was_running_) {
         for (auto& [owner, creature] : now) {

@@ -22,7 +22,7 @@ class CreatureJudge {
         int x = 0;                  // in the level
         int step = 0;               // the last one that wasn't 0
         int since_turn = kLongAgo;  // pictures
-        bool may_pop = false;       // it is faint, or near the screen or the picture's end
+        bool may_pop = false;  // it is faint, or at the screen's, the map's or the picture's end
     };
     std::map<int, Creature> creatures_;  // by owner
     bool was_running_ = false;
