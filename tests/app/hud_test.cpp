@@ -223,9 +223,10 @@ TEST_F(HudTest, ResultsKeepTheirColumnsApart) {
             // As wide, but without a blank of its own.
             const std::string letters(size_t(width_of(stat) + kLetter) / kLetter, 'H');
             for (const size_t seat : {0, 1, 2, 3}) arena.stats[2 * seat] = letters;
-            const Picture picture = draw(16.0f / 9, "columns", [&] {  //
+            const auto draw_all = [&, width = width, height = height] {
                 draw_hud(renderer, width, height, hud, false);
-            });
+            };
+            const Picture picture = draw(16.0f / 9, "columns", draw_all);
             const Box all = box_of(picture, rgba(0xA0, 0xA8, 0xB8));
             const int scale = (all.bottom - all.top + 1) / 7;
             int gaps = 0;

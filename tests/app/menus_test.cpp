@@ -392,7 +392,7 @@ TEST_F(Menus, MessagesLeaveTheEntriesFree) {
         const gfx::OwnedTexture window = gfx::make_texture(
             gpu.device, width, height, gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto);
         const Board board = page_board(app->renderer, width, height);
-        const auto lobby_with = [&](const std::string& message) {
+        const auto lobby_with = [&, width = width, height = height](const std::string& message) {
             app->renderer.draw(window.get(), {}, 1);
             app->lobby.draw(app->renderer, width, height);
             if (!message.empty()) draw_page_toast(board, message);
