@@ -25,6 +25,7 @@ class MapEnds {
     struct Band {
         int first = 0;
         int columns = 0;  // 0: nothing goes on
+        int row = 0;      // that they show
     };
     struct End {
         int row = INT_MIN;  // of the last answer
@@ -63,14 +64,13 @@ class WallWalker {
   private:
     struct Wall {
         WalledRange range;
-        std::optional<GridPoint> common;  // the block that all of it shows, in tiles of the map
+        GridPoint stone{};  // the block that all of it shows, in tiles of the map
         int block_row = INT_MIN;
         int reach = 0;
-        GridPoint beside{};  // shown in this row when there is no common block
     };
 
     const Wall& wall_at(WalledRange range, GridPoint point);
-    std::optional<GridPoint> common_block(int column) const;
+    GridPoint find_stone(int column) const;
     bool is_wall(int column, int block_row) const;
     bool is_high(int column, int block_row) const;
     bool is_niche(int column, int block_row) const;
