@@ -287,12 +287,15 @@ void add_entities(BuildContext& build) {
         state.ghosts.clear();
         state.primed = false;
         const uint64_t serial = build.tracker.map ? build.tracker.map->serial : 0;
-        if (serial != state.serial) state.known_looks = {};
+        if (serial != state.serial) {
+            state.known_looks = {};
+            state.counted = 0;
+        }
         state.serial = serial;
     }
 
     Entities::Table now;
-    copy_object_table(build.machine, now);
+    copy_object_table(build.machine, now, state.counted);
     const bool active = build.located && build.frame.display_on && shows_objects(build);
     if (active && pass.gap > 0) advance(pass, now);
     if (active) draw(pass);
