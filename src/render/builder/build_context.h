@@ -112,6 +112,7 @@ struct BuildContext {
     // Following.
     int step = 1;  // game frames since the last build: 0 to 8, and 1 after any jump
     std::optional<Subpixels> recalled_exact{};  // a rewind has led to a frame that was built before
+    std::shared_ptr<const Frame> recalled_picture{};  // and this, `previous` now, was shown for it
 
     // Decoding.
     bool located = false;           // the wings come from the map

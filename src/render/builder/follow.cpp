@@ -12,6 +12,9 @@ void go_back(BuildContext& build) {
     const Holds abandoned = holds;
     build.recalled_exact = build.memory.snapshots.learned_recall(build.record.frame, build.learned,
                                                                  build.memory.cells);
+    // The previous picture is of a later frame: where the game changes screens, of another scene.
+    build.recalled_picture = holds.held;
+    if (build.previous && holds.held) build.previous = holds.held.get();
     if (!build.switches.pause_fade_old) return;
     holds.pause_fade = abandoned.pause_fade;
     holds.held_on = abandoned.held_on;

@@ -110,8 +110,10 @@ struct Holds {
 
     bool held_on = false;  // a blank screen is being faded to
     float pause_fade = 0;
-    bool fade_rising = false;           // it was a frozen picture's fade, which is slower
-    std::shared_ptr<const Frame> held;  // that picture
+    bool fade_rising = false;  // it was a frozen picture's fade, which is slower
+
+    // What the last picture showed in place of its own while the scene changed; null: nothing.
+    std::shared_ptr<const Frame> held;
 };
 
 // The backdrop's light on the scene: red, green, blue, amount.

@@ -14,18 +14,19 @@ void Snapshots::learned_keep(const LearnedState& state, const FrameInfo& frame,
 
 std::optional<Subpixels> Snapshots::learned_recall(uint32_t frame, LearnedState& state,
                                                    LearnedCells& cells) {
-    const std::optional<Subpixels> places = drop_from(frame);
+    const std::optional<Learned> dropped = drop_from(frame);
     cells.undo_after(learned_.empty() ? frame - 1 : learned_.back().frame);
     if (!learned_.empty()) state = learned_.back().state;
-    return places;
+    if (!dropped) return {};
+    state.holds.held = dropped->state.holds.held;
+    return dropped->frame == frame ? std::optional(dropped->places) : std::nullopt;
 }
 
-std::optional<Subpixels> Snapshots::drop_from(uint32_t frame) {
-    std::optional<Subpixels> places;
-    for (; !learned_.empty() && !is_before(learned_.back().frame, frame); learned_.pop_back()) {
-        if (learned_.back().frame == frame) places = learned_.back().places;
-    }
-    return places;
+std::optional<Snapshots::Learned> Snapshots::drop_from(uint32_t frame) {
+    std::optional<Learned> dropped;
+    for (; !learned_.empty() && !is_before(learned_.back().frame, frame); learned_.pop_back())
+        dropped = std::move(learned_.back());
+    return dropped;
 }
 
 }  // namespace render

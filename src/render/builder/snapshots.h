@@ -36,7 +36,8 @@ class Snapshots {
     void learned_keep(const LearnedState& state, const FrameInfo& frame, LearnedCells& cells);
 
     // Puts back what was known before `frame`; with nothing kept of that time `state` stays.
-    // Returns the places that this very frame had, if it was built before.
+    // Returns the places that this very frame had, if it was built before. `state.holds.held` is the
+    // picture that it showed in place of its own.
     std::optional<Subpixels> learned_recall(uint32_t frame, LearnedState& state,
                                             LearnedCells& cells);
 
@@ -47,7 +48,8 @@ class Snapshots {
         Subpixels places;
     };
 
-    std::optional<Subpixels> drop_from(uint32_t frame);
+    // Returns the earliest of them.
+    std::optional<Learned> drop_from(uint32_t frame);
 
     std::deque<Learned> learned_;  // the oldest first
 };

@@ -234,8 +234,8 @@ void hold_flash(BuildContext& build) {
 }
 
 // The mode changes a frame or a few before the screen does. Built by the new mode's rules, the old
-// screen would lose its wings or its art just before it is faded out.
-void hold_outgoing_screen(BuildContext& build) {
+// screen would lose its wings or its art just before it is faded out. False when it isn't held.
+bool hold_outgoing_screen(BuildContext& build) {
     Holds& holds = build.learned.holds;
     if (std::exchange(holds.mode_last, build.mode) != build.mode) holds.outgoing_steps = 0;
     const bool new_screen =
@@ -243,10 +243,11 @@ void hold_outgoing_screen(BuildContext& build) {
     const bool still_shown = build.previous && build.previous->display_on &&
                              build.frame.display_on && lines_shown(build) == kScreenHeight;
     if (!new_screen || !still_shown) holds.outgoing_steps = kLongestHold;
-    if (holds.outgoing_steps >= kLongestHold) return;
+    if (holds.outgoing_steps >= kLongestHold) return false;
     holds.outgoing_steps += build.step;
     holds.hold_marked = true;
     show_whole_frame(build, *build.previous);
+    return true;
 }
 
 // ---- Fades over a blank screen ----
@@ -276,12 +277,11 @@ void fade_frozen_picture(BuildContext& build) {
     Holds& holds = build.learned.holds;
     holds.pause_fade = std::min(holds.pause_fade + float(build.step) / kFrozenFadeOut, 1.0f);
     holds.fade_rising = true;
-    if (!holds.held && build.previous) holds.held = std::make_shared<const Frame>(*build.previous);
-    if (!holds.held) {
+    if (!build.previous) {
         holds.pause_fade = 1;
         return;
     }
-    show_whole_frame(build, *holds.held);
+    show_whole_frame(build, holds.held ? *holds.held : *build.previous);
     holds.hold_marked = false;
     build.frozen = true;
 }
@@ -309,7 +309,6 @@ void fade_over_blank(BuildContext& build) {
     holds.held_on =
         (build.pack || pause) && is_blank(build, ending) && (holds.held_on || !build.held);
     const bool freezes = holds.held_on && (pause || ending);
-    if (!freezes) holds.held = nullptr;
     if (freezes) {
         fade_frozen_picture(build);
     } else if (holds.held_on) {
@@ -326,6 +325,16 @@ void fade_over_blank(BuildContext& build) {
     }
     Frame::Hud& hud = build.frame.hud_record;
     hud.lives_on = hud.score_on = hud.badge_on = hud.note_on = false;
+}
+
+// For the sprites, and for a rewind: going back, the previous picture is of a later scene.
+void keep_held_picture(BuildContext& build, bool scene_changes) {
+    std::shared_ptr<const Frame>& held = build.learned.holds.held;
+    if (!build.held || !scene_changes) {
+        held = nullptr;
+    } else if (!held) {
+        held = std::make_shared<const Frame>(*build.previous);
+    }
 }
 
 }  // namespace
@@ -350,8 +359,9 @@ void hold_and_tint(BuildContext& build) {
     freeze_wings(build);
     hold_changing_screen(build);
     hold_flash(build);
-    hold_outgoing_screen(build);
+    const bool outgoing = hold_outgoing_screen(build);
     fade_over_blank(build);
+    keep_held_picture(build, outgoing || build.learned.holds.held_on);
     choose_tint(build);
 }
 
