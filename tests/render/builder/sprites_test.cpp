@@ -558,6 +558,19 @@ TEST_F(StillScene, ABlankScreenFadesTheLastPictureOut) {
     }
 }
 
+TEST_F(StillScene, NoValuesStandOverAFadingPicture) {
+    use_pack();
+    play.options.run_stage = 0;
+    EXPECT_NE(next(5).hud_record.notice, "");
+    switch_display(false);
+    next(4);
+    switch_display(true);
+    const Frame& frame = next(3);
+    ASSERT_GT(frame.fade, 0);
+    EXPECT_FALSE(frame.hud_record.lives_on);
+    EXPECT_EQ(frame.hud_record.notice, "") << "alone it would take the first line";
+}
+
 TEST_F(StillScene, TheEndingBeginsWithTheLastLevelsWholePicture) {
     use_pack();
     const auto good = std::make_unique<Frame>(next(20));

@@ -325,6 +325,7 @@ void fade_over_blank(BuildContext& build) {
     }
     Frame::Hud& hud = build.frame.hud_record;
     hud.lives_on = hud.score_on = hud.badge_on = hud.note_on = false;
+    hud.notice.clear();
 }
 
 // For the sprites, and for a rewind: going back, the previous picture is of a later scene.
