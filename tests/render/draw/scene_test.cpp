@@ -288,6 +288,21 @@ TEST_P(SceneTest, FraysTheEdgeOfAPaintedSkyAgainstADarkBackdrop) {
     EXPECT_EQ(frayed(dark, 130), 0);
     frame->clear_colour = 0xFFFFFFFF;
     EXPECT_EQ(frayed(draw(*frame, {}), 100), 0);
+
+    // Waves and 3-D show what stands beside a weed in its place.
+    frame->clear_colour = 0xFF000000;
+    const uint32_t open = (render::kCellScene | render::kCellOpen) << 24;
+    const uint32_t weed = (render::kCellScene | render::kCellPool) << 24 | 0x00FF00;
+    paint(*frame, {100, 0, 10, 192}, open);
+    paint(*frame, {101, 0, 1, 192}, weed);
+    const auto fill_in_weed = [&](const Picture& picture) {
+        int count = 0;
+        for (int y = 0; y < 192; y++) count += picture.at(101, y) == rgba(0, 0, 0);
+        return count;
+    };
+    EXPECT_GT(fill_in_weed(draw(*frame, {.effect = render::View::kSideBySide})), 0);
+    frame->water_y = 0;
+    EXPECT_GT(fill_in_weed(draw(*frame, {})), 0);
 }
 
 }  // namespace
