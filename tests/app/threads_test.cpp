@@ -253,6 +253,18 @@ TEST_F(Threads, AMakingAskedForInARunEndsTheRun) {
     EXPECT_EQ(app->game.options.pack, &app->pack);
 }
 
+TEST_F(Threads, NoPictureOfTheTitleComesBetweenTheLobbyAndTheMatch) {
+    app->making.pack_offer_done = true;
+    app->lobby.seats[0] = 0;
+    app->lobby.bots = 1;
+    iterate(2);
+    app->start_arena();
+    ASSERT_TRUE(app->game.arena.active);
+    EXPECT_TRUE(app->hand_off.run_cover);
+    iterate(2);
+    EXPECT_FALSE(app->hand_off.run_cover);
+}
+
 TEST_F(Threads, QuittingCancelsTheMaking) {
     iterate(2);
     ASSERT_TRUE(app->making.pack_making());

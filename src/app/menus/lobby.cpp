@@ -232,4 +232,5 @@ void App::start_arena() {
     std::copy_n(lobby.seats, 4, player_source.begin());
     lobby.open = false;
     input_latch = true;
+    cover_until_next_picture();
 }

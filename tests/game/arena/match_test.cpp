@@ -188,6 +188,7 @@ TEST(Match, GoesBackToTheTitleWhenNoNextRoundStarts) {
                 AllOf(testing::HasSubstr("round on seed 5 didn't start"),
                       testing::EndsWith("back to the title\n")));
     EXPECT_FALSE(game->arena.active);
+    EXPECT_FALSE(game->options.arena) << "the next picture would have the fighters on black";
     EXPECT_EQ(game->machine.rom, game->rom_copy);
 }
 
