@@ -412,6 +412,8 @@ TEST_F(Menus, MessagesLeaveTheEntriesFree) {
                 EXPECT_TRUE(std::equal(picture.pixels.begin() + entries, picture.pixels.end(),
                                        lobby.pixels.begin() + entries))
                     << message << " at " << width;
+                EXPECT_NE(lobby_with("I\n" + message).pixels, lobby_with("H\n" + message).pixels)
+                    << "the first line of " << message << " at " << width;
             }
         }
     }
@@ -424,6 +426,7 @@ TEST_F(Menus, LinesBreakWhereAReaderWouldBreakThem) {
     EXPECT_EQ(wrapped("食べ物で選ぶ。", 75), (std::vector<std::string>{"食べ物で選", "ぶ。"}));
     EXPECT_EQ(wrapped("/games/console/a.sms", 120),
               (std::vector<std::string>{"/games/", "console/a.sms"}));
+    EXPECT_EQ(wrapped("ab", -8), (std::vector<std::string>{"a", "b", ""})) << "a tiny window";
 }
 
 TEST_F(Menus, AsksForTheArtPack) {
