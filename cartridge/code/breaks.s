@@ -102,7 +102,7 @@
         xor     a
         ld      (pause_pressed), a
         ld      hl, pause_picture
-        call    show_picture
+        call    load_picture
         call    load_map_head
         ld      a, (level)
         dec     a
@@ -113,7 +113,6 @@
         xor     a
 2:      ld      h, a
         ld      (map_head), hl
-        call    wait_frame
         ld      a, 0x18                 ; the status bar has the colours of the sprites
         ld      (entry_high_byte), a
         ld      de, VRAM_WRITE + vram_name_table + 20 * 64 + 4 * 2
@@ -134,6 +133,7 @@
         ld      a, b
         cp      ITEMS
         jr      nz, 1b
+        call    reveal_picture
         ld      a, 0xFF
         ld      (item_chosen), a
         ld      c, 1

@@ -607,15 +607,15 @@
 ; The last life. The program may put a menu under the words: it writes into rows 18 and 20, keeps
 ; game_over_count up while it waits, and plays "continue" as up, then up with button 2.
         routine game_over
-        call    blank_screen
+        call    load_blank_screen
         ld      a, TUNE_GAME_OVER
         ld      (sound_request), a
         ld      a, 0x10
         ld      (entry_high_byte), a
-        call    wait_frame
         ld      hl, game_over_text
         ld      de, VRAM_WRITE + vram_name_table + 10 * 64 + 10 * 2
         call    print_text
+        call    reveal_picture
         ld      a, 0xFF
         ld      (game_over_count), a
 1:      call    take_input

@@ -59,7 +59,7 @@
         ld      bc, 0x380
         jp      copy_bytes_to_vram
 
-        routine blank_screen            ; black, all cells the blank letter
+        routine load_blank_screen       ; black, all cells the blank letter
         call    wait_frame
         call    disable_display
         call    clear_scroll
@@ -75,10 +75,7 @@
         ld      (hl), 0x10
         dec     hl
         ldir
-        call    show_name_table
-        ld      a, 0x11
-        call    wait_for_interrupt
-        jp      show_display
+        jp      show_name_table
 
         routine text_palette
         .byte   0x00, 0x3F, 0x0F, 0x2A, 0x15, 0x30, 0x0C, 0x03, 0, 0, 0, 0, 0, 0, 0, 0
