@@ -404,8 +404,10 @@ struct App {
     void click(float x, float y);
 
     // menus/run_setup.cpp, menus/lobby.cpp
+    void open_run_setup();
     void run_setup_key(int key);
     void start_run();
+    void open_lobby();
     void lobby_key(int controller, int key);
     void keep_lobby_settings();
     void start_arena();
