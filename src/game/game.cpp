@@ -198,7 +198,7 @@ void Game::frame(uint8_t pad1, uint8_t pad2, bool pause) {
     if (!arena.active) {
         watch_title();
     } else if (!run_arena_frame()) {
-        refresh_options();
+        refresh_options();  // the title's pictures have no fighters
         keep_frame_sound();
         return;
     }

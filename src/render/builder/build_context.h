@@ -112,7 +112,8 @@ struct BuildContext {
     // Following.
     int step = 1;  // game frames since the last build: 0 to 8, and 1 after any jump
     std::optional<Subpixels> recalled_exact{};  // a rewind has led to a frame that was built before
-    std::shared_ptr<const Frame> recalled_picture{};  // and this, `previous` now, was shown for it
+    // Where it lies in a change of scenes: the picture that stood then. `previous` points to it.
+    std::shared_ptr<const Frame> recalled_picture{};
 
     // Decoding.
     bool located = false;           // the wings come from the map

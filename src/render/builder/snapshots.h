@@ -36,8 +36,8 @@ class Snapshots {
     void learned_keep(const LearnedState& state, const FrameInfo& frame, LearnedCells& cells);
 
     // Puts back what was known before `frame`; with nothing kept of that time `state` stays.
-    // Returns the places that this very frame had, if it was built before. `state.holds.held` is the
-    // picture that it showed in place of its own.
+    // Returns the places that this very frame had, if it was built before. `state.holds.held`, too,
+    // becomes that of this frame.
     std::optional<Subpixels> learned_recall(uint32_t frame, LearnedState& state,
                                             LearnedCells& cells);
 

@@ -17,8 +17,8 @@ struct GameObject {
     uint16_t look = 0;
 };
 
-// As it is in RAM now: one step ahead of the picture. `counted` grows to the number of records, from
-// the first on, that the game has ever counted: behind them lies old data.
+// As it is in RAM now: one step ahead of the picture. `counted` grows to the number of records,
+// from the first on, that the game has ever counted: behind them lies old data.
 void copy_object_table(const sms::Machine& machine, Entities::Table& table, int32_t& counted);
 
 // `shift` is added to x.
