@@ -221,6 +221,7 @@ struct Game : Pictures {
     void put_rom_back();
     std::shared_ptr<StageMade> take_stage(int stage);
     void load_stage(int stage);
+    void load_marked_stage();  // that of a saved state in the midst of a level
     void put_stage_in(const StageMade& made);
     void unload_stage();
     void cut_scene();

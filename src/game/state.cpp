@@ -110,6 +110,7 @@ bool Game::restore(const std::vector<uint8_t>& bytes, std::string* err) {
     read(machine.vdp);
     image_tail(machine, read);
     settle(machine, sound_rate);
+    load_marked_stage();  // what follows reads the level's image
 
     uint8_t message[kMessageSize] = {0, 0xFF, 0xFF, 0};  // no box open
     size_t message_size = kMessageSize;
