@@ -13,7 +13,7 @@ namespace render {
 class Wings {
   public:
     Wings(BuildContext& build, Painter& painter)
-        : build_(build), painter_(painter), ends_(build), walls_(build) {}
+        : build_(build), painter_(painter), walls_(build), ends_(build, walls_) {}
 
     // The canvas columns from `from` up to before `to` of the painter's row.
     void draw(int from, int to);
@@ -48,8 +48,8 @@ class Wings {
 
     BuildContext& build_;
     Painter& painter_;
-    MapEnds ends_;
     WallWalker walls_;
+    MapEnds ends_;
 };
 
 }  // namespace render
