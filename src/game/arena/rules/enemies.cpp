@@ -1,7 +1,9 @@
 // The level's own creatures, two of each kind: walkers pace their floor, bats wave through the
 // air. A beaten one comes back after ten seconds.
 
+#include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "game/arena/picture/patterns.h"
 #include "game/arena/reports.h"
