@@ -45,7 +45,7 @@ class EndView {
         int plain = 0;
         while (plain < columns_ && !is_plain(plain)) plain++;
         if (plain == columns_) {
-            // Ground of two blocks in turn has none. It runs through the level like a roof.
+            // Ground of two blocks in turn has no plain column: it goes on like a roof.
             tops_.fill(kRows);
             plain = 0;
         }
