@@ -58,6 +58,18 @@ TEST_F(Program, PlaysWithoutSoundAndGpu) {
     EXPECT_THAT(output, HasSubstr("TB_QUIT_AFTER"));
 }
 
+// A Mac may run a downloaded bundle from such a place.
+TEST_F(Program, SaysThatItRunsFromATemporaryCopy) {
+    const std::string there = folder.path("AppTranslocation/1/d/Game.app/Contents/MacOS/");
+    std::filesystem::create_directories(there);
+    std::filesystem::copy_file(program, there + "tavibrek");
+    program = there + "tavibrek";
+    set("TB_SCRIPT", "1:Left");
+    set("TB_RECORD_FRAMES", "2");
+    EXPECT_EQ(run(rom), 0) << output;
+    EXPECT_THAT(output, HasSubstr("a translocated copy (" + there + ") and where it was put"));
+}
+
 TEST_F(Program, LeavesAGpuAloneThatCrashedBefore) {
     environment.erase("TB_GFX");
     set("TB_GPU_MARKER", "1");
