@@ -1,7 +1,7 @@
 # Adds the shader programs to the target `gfx`: each stage is compiled to SPIR-V, translated to the
 # other two languages, and written into a C++ file together with what the compiler says about its
 # uniforms, textures and inputs (stage_to_cpp.cmake).
-find_program(GLSLANG glslangValidator REQUIRED)
+find_program(GLSLANG NAMES glslangValidator glslang REQUIRED)  # its old and its new name
 find_program(SPIRV_CROSS spirv-cross REQUIRED)
 
 include(${CMAKE_CURRENT_LIST_DIR}/programs.cmake)

@@ -216,7 +216,7 @@ bool ArtPack::load(const std::string& path, std::string* error) {
     if (bytes == "TBP") {
         std::ostringstream rest;
         rest << file.rdbuf();
-        bytes += rest.view();
+        bytes += rest.str();
     }
     const char* wrong =
         PackReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, *this).read();
