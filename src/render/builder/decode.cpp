@@ -105,6 +105,7 @@ void decode_level_tiles(BuildContext& build) {
 void decode(BuildContext& build) {
     build.frame.number = build.record.frame;
     build.frame.valid = 1;
+    build.frame.columns = build.options.wide ? build.view_end() - build.view_begin() : kScreenWidth;
     settle_map(build);
     const auto& lines = build.record.lines;
     build.late_mask = !build.switches.late_mask_old &&

@@ -49,6 +49,8 @@ struct Placement {
 };
 
 // `hi_canvas`: the scene comes at double size, so an odd scale would give uneven pixels.
-Placement place_picture(int window_width, int window_height, const View& view, bool hi_canvas);
+// `built`: the frame's columns. One from before the picture became wider has no more to show.
+Placement place_picture(int window_width, int window_height, const View& view, bool hi_canvas,
+                        int built);
 
 }  // namespace render

@@ -158,7 +158,7 @@ void Renderer::draw(gfx::Texture* target, const View& view, unsigned count) {
     picture_drawn_ = false;
     overlay_.clear();
     if (!target || target->w < 1 || target->h < 1) return;
-    place_ = place_picture(target->w, target->h, view, scene_.hi_canvas());
+    place_ = place_picture(target->w, target->h, view, scene_.hi_canvas(), scene_.frame().columns);
     if (frames_ == 0) return;
 
     bool new_target = false;

@@ -103,7 +103,8 @@ struct FrameInfo {
         float scene = 0;  // share of the light that reaches the scene in front of the backdrop
     };
 
-    int32_t scale = 1;  // 2: hi_canvas and hi_atlas are filled
+    int32_t scale = 1;               // 2: hi_canvas and hi_atlas are filled
+    int32_t columns = kCanvasWidth;  // built, around the screen's middle; the others are empty
     int32_t shake_x = 0;
     int32_t shake_y = 0;
     std::vector<Text> texts;

@@ -21,7 +21,7 @@ class DrawnScene : public GpuTest {
     Picture draw(const render::Frame& frame, const render::View& view, int scale = 1) {
         const int columns = std::lround(view.aspect * render::kScreenHeight);
         const auto place = render::place_picture(columns * scale, render::kScreenHeight * scale,
-                                                 view, frame.scale == 2);
+                                                 view, frame.scale == 2, frame.columns);
         const auto target = gfx::make_texture(&device(), place.scene_width, place.scene_height,
                                               gfx::Format::RGBA8, gfx::kSampled | gfx::kDrawnInto);
         scene_.forget_backdrops();  // those of two cases may lie at one address

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "render/scene/frame.h"
+
 namespace {
 
 using render::Placement;
@@ -15,6 +17,7 @@ TEST(Placement, FitsThePictureIntoTheWindow) {
         int window_width, window_height;
         View view;
         int x, y, width, height, columns;
+        int built = render::kCanvasWidth;
     };
     const Case cases[] = {
         {"borders of two pixels are filled", 1920, 1080, {.aspect = kWide}, 0, 0, 1920, 1080, 341},
@@ -41,12 +44,13 @@ TEST(Placement, FitsThePictureIntoTheWindow) {
          1080,
          256},
         {"smaller than one whole picture", 128, 96, {.integer_scale = 1}, 0, 0, 128, 96, 256},
+        {"never wider than the frame", 1920, 1080, {.aspect = kWide}, 240, 0, 1440, 1080, 256, 256},
         {"a window of one pixel", 1, 1, {.aspect = 9}, 0, 0, 1, 1, 688},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         const Placement place =
-            render::place_picture(c.window_width, c.window_height, c.view, false);
+            render::place_picture(c.window_width, c.window_height, c.view, false, c.built);
         EXPECT_EQ(place.x, c.x);
         EXPECT_EQ(place.y, c.y);
         EXPECT_EQ(place.width, c.width);
@@ -80,8 +84,8 @@ TEST(Placement, DrawsTheSceneAsFineAsTheWindowAndTheGpuAllow) {
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
-        const Placement place =
-            render::place_picture(c.window_width, c.window_height, c.view, c.hi_canvas);
+        const Placement place = render::place_picture(c.window_width, c.window_height, c.view,
+                                                      c.hi_canvas, render::kCanvasWidth);
         EXPECT_EQ(place.scene_scale, c.scale);
         EXPECT_EQ(place.scene_width, c.scene_width);
         EXPECT_EQ(place.scene_height, 192 * c.scale);

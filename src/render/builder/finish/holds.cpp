@@ -39,6 +39,7 @@ int lines_shown(const BuildContext& build) {
 void copy_canvas(const Frame& from, Frame& to) {
     to.canvas = from.canvas;
     to.hi_canvas = from.hi_canvas;
+    to.columns = from.columns;
     copy_backdrops(from, to);
 }
 
@@ -113,7 +114,8 @@ void freeze_wings(BuildContext& build) {
     if (!build.pack || !message || !build.located || !can_hold(build)) return;
     const Frame& from = *build.previous;
     Frame& to = build.frame;
-    if (from.camera != to.camera || !from.map || !from.display_on) return;  // it had other wings
+    const bool had_these_wings = from.camera == to.camera && from.columns >= to.columns;
+    if (!had_these_wings || !from.map || !from.display_on) return;
     copy_wings(from.canvas.data(), to.canvas.data(), 1);
     if (!to.hi_canvas.empty() && from.hi_canvas.size() == to.hi_canvas.size())
         copy_wings(from.hi_canvas.data(), to.hi_canvas.data(), to.scale);
