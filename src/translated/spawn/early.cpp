@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "translated/patches.h"
 #include "translated/spawn/spawn.h"
@@ -115,27 +116,44 @@ int home_of(const EnemyList::Entry& entry, const Ahead& ahead) {
     return (((place_of(entry) >> 8) - to_go) & 0xFF) + to_go;
 }
 
-// The enemy that is most likely the entry's, though he has moved: of its type, near its place, and
-// nearer to that than to any place of the current screen's list. -1: none.
-int find_wanderer(const EnemyList::Entry& entry, const Ahead& ahead, const EnemyList& current,
-                  const Slots& taken) {
+// How far the enemy has walked if he is the entry's. Nothing when he can't be: he is of another
+// type, too far off, or nearer to a place of the current screen's list.
+std::optional<int> walk_from(const EnemyList::Entry& entry, int slot, const Ahead& ahead,
+                             const EnemyList& current) {
     constexpr int kFarthestWalk = 128;
+    if (get(slot, kType) != entry.type) return std::nullopt;
     const int home = home_of(entry, ahead) + (ahead.direction == kFromRight ? 256 : -256);
-    int found = -1, nearest = kFarthestWalk;
-    for (int slot = 0; slot < kEnemySlots; slot++) {
-        if (get(slot, kType) != entry.type || std::ranges::count(taken, slot) > 0) continue;
-        const int x = get(slot, kX) - 256 * int8_t(get(slot, kSide));
-        const int walked = std::abs(x - home);
-        const auto lives_nearer = [&](const EnemyList::Entry& other) {
-            return other.type == entry.type && std::abs(x - home_of(other, ahead)) <= walked;
-        };
-        if (walked >= nearest) continue;
-        if (std::ranges::any_of(std::span(current.entries).first(current.count), lives_nearer))
-            continue;
-        found = slot;
-        nearest = walked;
+    const int x = get(slot, kX) - 256 * int8_t(get(slot, kSide));
+    const int walk = std::abs(x - home);
+    const auto lives_nearer = [&](const EnemyList::Entry& other) {
+        return other.type == entry.type && std::abs(x - home_of(other, ahead)) <= walk;
+    };
+    if (walk >= kFarthestWalk ||
+        std::ranges::any_of(std::span(current.entries).first(current.count), lives_nearer))
+        return std::nullopt;
+    return walk;
+}
+
+// Finds the enemies that have moved. Who has moved least is found first, or a neighbour who hasn't
+// come yet would get him.
+void find_wanderers(const EnemyList& list, const Ahead& ahead, const EnemyList& current,
+                    Slots& slots) {
+    struct Walk {
+        int px, entry, slot;
+    };
+    std::vector<Walk> walks;
+    for (int i = 0; i < list.count; i++) {
+        if (spawn_scenery(list.entries[i].type)) continue;
+        for (int slot = 0; slot < kEnemySlots; slot++) {
+            if (const auto px = walk_from(list.entries[i], slot, ahead, current))
+                walks.push_back({*px, i, slot});
+        }
     }
-    return found;
+    std::ranges::stable_sort(walks, {}, &Walk::px);
+    for (const Walk& walk : walks) {
+        if (slots[walk.entry] < 0 && std::ranges::count(slots, walk.slot) == 0)
+            slots[walk.entry] = int8_t(walk.slot);
+    }
 }
 
 }  // namespace
@@ -231,10 +249,7 @@ void find_early_enemies(const sms::Machine& machine) {
     const EnemyList list = spawn_list(ahead->screen), current = spawn_list(screen_byte);
     Slots slots;
     spawn_match(list, ahead->direction, nullptr, slots);
-    for (int i = 0; i < list.count; i++) {
-        if (slots[i] < 0 && !spawn_scenery(list.entries[i].type))
-            slots[i] = int8_t(find_wanderer(list.entries[i], *ahead, current, slots));
-    }
+    find_wanderers(list, *ahead, current, slots);
     begin_early_load(machine, *ahead, list);
     adopt_enemies(slots, ahead->distance);
 }
