@@ -58,8 +58,9 @@ class WallWalker {
 // How the map goes on left and right of its ends, decided once for each end and row of screens:
 //
 //   a wall from top to bottom goes on as beside a shaft;
-//   otherwise the ground is that of the nearest column which is like both its neighbours;
-//   each row above it shows its most common block, or two in turn, or else the sky.
+//   otherwise the lower ground and the higher roof of the outermost two columns go on;
+//   both show in each row the most common block near the end, or two in turn;
+//   between them goes on what runs through the level, or else there is sky.
 //
 // Good for one build.
 class MapEnds {
