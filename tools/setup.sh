@@ -38,10 +38,8 @@ need_packages() {
 }
 
 install_packages() {
-    command -v apt-get >/dev/null ||
-        fail "This needs Debian's packages, and apt-get isn't here."
-    [ "$(id -u)" = 0 ] || command -v sudo >/dev/null ||
-        fail "Installing packages needs root or sudo."
+    command -v apt-get >/dev/null || fail "This needs Debian's packages, and apt-get isn't here."
+    [ "$(id -u)" = 0 ] || command -v sudo >/dev/null || fail "Installing packages needs root or sudo."
     run_logged update as_root apt-get update ||
         say "The package lists could not be renewed; trying with the old ones."
     run_logged packages as_root env DEBIAN_FRONTEND=noninteractive \
@@ -113,12 +111,14 @@ need_z80_assembler() { :; }  # it is among the packages
 # configure FOLDER OPTION…: does nothing when the folder is configured with these options already.
 # A newer compiler's new warning must not stop a player or a newcomer: only .ci/run stops at one.
 configure() {
-    local folder="$1" stamp="$1/configured-with.txt"
+    local folder="$1" stamp="$1/configured-with.txt" wanted
     shift
     set -- "-DWARNINGS_AS_ERRORS=${WARNINGS_AS_ERRORS:-OFF}" "$@"
-    [ -f "$folder/build.ninja" ] && [ "$(cat "$stamp" 2>/dev/null)" = "$*" ] && return
+    # The folder remembers where CMake and the system's libraries lie, and a Mac's upgrades move them.
+    wanted="$* $(realpath "$(command -v cmake)") ${SDKROOT:-}"
+    [ -f "$folder/build.ninja" ] && [ "$(cat "$stamp" 2>/dev/null)" = "$wanted" ] && return
     say "Configuring"
-    run_logged configure cmake -S "$root" -B "$folder" -G Ninja "-DCMAKE_PREFIX_PATH=$sdl_prefix" "$@" ||
-        fail "The build could not be configured."
-    printf '%s' "$*" >"$stamp"
+    run_logged configure cmake --fresh -S "$root" -B "$folder" -G Ninja \
+        "-DCMAKE_PREFIX_PATH=$sdl_prefix" "$@" || fail "The build could not be configured."
+    printf '%s' "$wanted" >"$stamp"
 }

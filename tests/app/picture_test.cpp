@@ -139,7 +139,8 @@ TEST_F(DrawnPicture, PausesWhileTheWindowIsHidden) {
     EXPECT_TRUE(app->window_state.no_target);
     EXPECT_GT(app->record.frames_run_total, 0u) << "the game goes on";
     SDL_ShowWindow(app->window);
-    iterate(2);
+    // A Mac tells some time later that the window is seen again.
+    for (int i = 0; i < 100 && app->window_state.no_target; i++) iterate(1);
     EXPECT_FALSE(app->window_state.no_target);
 }
 

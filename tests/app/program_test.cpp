@@ -69,7 +69,8 @@ TEST_F(Program, SaysThatItRunsFromATemporaryCopy) {
     set("TB_SCRIPT", "1:Left");
     set("TB_RECORD_FRAMES", "2");
     EXPECT_EQ(run(rom), 0) << output;
-    EXPECT_THAT(output, HasSubstr("a translocated copy (" + there + ") and where it was put"));
+    EXPECT_THAT(output, HasSubstr("a translocated copy (" + folder.path("AppTranslocation/1/d")));
+    EXPECT_THAT(output, HasSubstr(") and where it was put can't be found"));
 }
 
 TEST_F(Program, LeavesAGpuAloneThatCrashedBefore) {
