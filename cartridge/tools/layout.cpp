@@ -154,8 +154,8 @@ std::vector<Piece> read_pieces(const char* path) {
         std::string first, name;
         words >> first >> name;
         if (line.find("file format") != std::string::npos) {
-            object = first.substr(first.rfind('/') + 1);
-            object.pop_back();  // the colon
+            object = line.substr(0, line.rfind(':'));
+            object = object.substr(object.rfind('/') + 1);
             first_of_file = sections.size();
         } else if (!first.empty() && std::isdigit(first[0])) {
             Piece piece{object, name, 0, {}};
