@@ -13,6 +13,10 @@ struct SDL_Window;
 
 namespace platform {
 
+// The game plays on when nobody reads its output any more, or it was closed from the start. To be
+// called first: what is opened next would take a closed output's number, and get our messages.
+void guard_output();
+
 // Asks the system to wake us on time instead of gathering wake-ups to save power.
 void keep_timers_precise();
 

@@ -60,6 +60,17 @@ TEST_F(Program, PlaysWithoutSoundAndGpu) {
     EXPECT_THAT(output, HasSubstr("TB_QUIT_AFTER"));
 }
 
+// A launcher may end before the program, or give it no output at all.
+TEST_F(Program, PlaysOnWhenNobodyReadsItsOutput) {
+    set("TB_QUIT_AFTER", "2");
+    for (const char* output_to : {" 2>&1 | true", " 2>&- | cat"}) {
+        std::filesystem::remove_all(folder.path("home"));
+        run(rom + output_to);
+        EXPECT_THAT(folder.read_text(data() + "tavibrek.log"), HasSubstr("TB_QUIT_AFTER"))
+            << output_to;
+    }
+}
+
 // A Mac may run a downloaded bundle from such a place.
 TEST_F(Program, SaysThatItRunsFromATemporaryCopy) {
     const std::string there = folder.path("AppTranslocation/1/d/Game.app/Contents/MacOS/");
