@@ -114,10 +114,8 @@ int menu_key_of(SDL_Keycode key) {
     }
 }
 
-void menu_key_down(App& app, const SDL_KeyboardEvent& event) {
-    const int key = menu_key_of(event.key);
-    if (key < 0 || (event.repeat && !app.repeats(key))) return;
-    app.menu_key(key);
+void menu_key_down(App& app, SDL_Keycode key) {
+    if (const int page_key = menu_key_of(key); page_key >= 0) app.menu_key(page_key);
 }
 
 // Keys that the program needs for itself can't be bound.
@@ -153,7 +151,6 @@ void bind_key(App& app, int scancode) {
 }
 
 void capture_key(App& app, const SDL_KeyboardEvent& key) {
-    if (key.repeat) return;
     if (key.key != SDLK_ESCAPE && !app.capture_pad) {
         if (!may_capture(key.scancode)) return app.show_toast(tr::SAY_KEY_TAKEN);
         bind_key(app, key.scancode);
@@ -224,23 +221,28 @@ void game_key_down(App& app, const SDL_KeyboardEvent& key) {
     if (!app.do_action(slot)) function_key_down(app, key.key);
 }
 
+// A held key acts again on pages only, and there where a gamepad's held direction does.
+bool acts_again(App& app, SDL_Keycode key) {
+    const int page_key = menu_key_of(key);
+    return page_key >= 0 && app.top_page() && !app.row_is_fixed() && app.repeats(page_key);
+}
+
 }  // namespace
 
 void App::key_down(const SDL_KeyboardEvent& key) {
-    const Menu* page = active_menu();
-    if (key.repeat && !page) return;
+    if (key.repeat && !acts_again(*this, key.key)) return;
     if (!key.repeat) last_pad_player = 0;
+    const Menu* page = active_menu();
 
     if (page && capture_slot >= 0) {
         capture_key(*this, key);
     } else if (toggles_fullscreen(key)) {
-        if (key.repeat) return;
         settings.fullscreen = settings.fullscreen == 0;
         settings.fullscreen_chosen = 1;
         set_fullscreen(settings.fullscreen != 0);
         input_latch |= key.key == SDLK_RETURN;  // with Alt it mustn't pause the game as well
     } else if (page) {
-        menu_key_down(*this, key);
+        menu_key_down(*this, key.key);
     } else if (run_setup.open) {
         run_setup_key_down(*this, key.key);
     } else if (lobby.open) {

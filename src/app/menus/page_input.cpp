@@ -143,11 +143,14 @@ void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
     }
 }
 
+// The keys belong to one row while a binding waits or the seed's digits are edited.
+bool App::row_is_fixed() {
+    return capture_slot >= 0 || (top_page() == &run_setup && run_setup.editing_digits);
+}
+
 void App::point_at(float x, float y) {
     Page* page = top_page();
-    // The keys belong to one row while a binding waits or the seed's digits are edited.
-    const bool row_is_fixed = capture_slot >= 0 || (page == &run_setup && run_setup.editing_digits);
-    const int row = page && !row_is_fixed ? page->item_at(x, y) : -1;
+    const int row = page && !row_is_fixed() ? page->item_at(x, y) : -1;
     if (row < 0 || row == page->row) return;
     page->row = row;
     menu_peek_until = 0;
