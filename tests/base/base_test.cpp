@@ -57,10 +57,8 @@ TEST(ByteReader, StopsAtTheEndForGood) {
 }
 
 TEST(SafeFile, KeepsTheOldFileUntilTheNewOneIsWhole) {
-    const auto folder = std::filesystem::path(testing::TempDir()) / "safe_file_test";
-    std::filesystem::remove_all(folder);
-    std::filesystem::create_directories(folder);
-    const std::string path = folder / "state";
+    const TempFolder folder;
+    const std::string path = folder.path("state");
 
     FILE* file = open_write_temp(path);
     ASSERT_NE(file, nullptr);
@@ -78,13 +76,13 @@ TEST(SafeFile, KeepsTheOldFileUntilTheNewOneIsWhole) {
     }
 
     // The target is a folder with something in it: the move must fail and leave nothing behind.
-    std::filesystem::create_directories(folder / "taken" / "child");
-    file = open_write_temp(folder / "taken");
+    std::filesystem::create_directories(folder.path("taken/child"));
+    file = open_write_temp(folder.path("taken"));
     ASSERT_NE(file, nullptr);
-    EXPECT_FALSE(commit_write_temp(file, folder / "taken"));
-    EXPECT_FALSE(std::filesystem::exists(folder / "taken.tmp"));
+    EXPECT_FALSE(commit_write_temp(file, folder.path("taken")));
+    EXPECT_FALSE(std::filesystem::exists(folder.path("taken.tmp")));
 
-    EXPECT_EQ(open_write_temp(folder / "missing" / "state"), nullptr);
+    EXPECT_EQ(open_write_temp(folder.path("missing/state")), nullptr);
 }
 
 TEST(SafeFile, ASecondWriterThreadWaitsAndLeavesTheFirstOnesFileWhole) {
