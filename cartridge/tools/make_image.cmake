@@ -22,6 +22,6 @@ foreach(source ${sources})
 endforeach()
 execute_process(COMMAND ${OBJDUMP} -h -t ${objects} OUTPUT_FILE ${MADE}/${IMAGE}.pieces COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${LAYOUT} ${HERE}/memory_map.txt ${MADE}/${IMAGE}.pieces ${MADE}/${IMAGE}.ld COMMAND_ERROR_IS_FATAL ANY)
-execute_process(COMMAND ${LD} --orphan-handling=error --defsym revision=${revision} -T ${MADE}/${IMAGE}.ld -Map ${MADE}/${IMAGE}.map -o ${MADE}/${IMAGE}.coff ${objects}
-    COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${LD} --orphan-handling=error --defsym revision=${revision} -T ${IMAGE}.ld -Map ${IMAGE}.map -o ${IMAGE}.coff ${objects}
+    WORKING_DIRECTORY ${MADE} COMMAND_ERROR_IS_FATAL ANY)  # -Map would take a % in the folder's name for a sign
 execute_process(COMMAND ${OBJCOPY} -O binary ${MADE}/${IMAGE}.coff ${MADE}/${IMAGE}.sms COMMAND_ERROR_IS_FATAL ANY)
