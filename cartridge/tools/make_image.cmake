@@ -23,5 +23,5 @@ endforeach()
 execute_process(COMMAND ${OBJDUMP} -h -t ${objects} OUTPUT_FILE ${MADE}/${IMAGE}.pieces COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${LAYOUT} ${HERE}/memory_map.txt ${MADE}/${IMAGE}.pieces ${MADE}/${IMAGE}.ld COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${LD} --orphan-handling=error --defsym revision=${revision} -T ${IMAGE}.ld -Map ${IMAGE}.map -o ${IMAGE}.coff ${objects}
-    WORKING_DIRECTORY ${MADE} COMMAND_ERROR_IS_FATAL ANY)  # -Map would take a % in the folder's name for a sign
+    WORKING_DIRECTORY ${MADE} COMMAND_ERROR_IS_FATAL ANY)  # -Map would replace a % in the folder's name
 execute_process(COMMAND ${OBJCOPY} -O binary ${MADE}/${IMAGE}.coff ${MADE}/${IMAGE}.sms COMMAND_ERROR_IS_FATAL ANY)

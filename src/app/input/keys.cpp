@@ -221,7 +221,7 @@ void game_key_down(App& app, const SDL_KeyboardEvent& key) {
     if (!app.do_action(slot)) function_key_down(app, key.key);
 }
 
-// A held key acts again on pages only, and there where a gamepad's held direction does.
+// A held key acts again on pages only: it moves and counts there, but not through a seed's digits.
 bool acts_again(App& app, SDL_Keycode key) {
     const int page_key = menu_key_of(key);
     return page_key >= 0 && app.top_page() && !app.row_is_fixed() && app.repeats(page_key);
