@@ -592,6 +592,7 @@
         sub     (hl)
         ret     z
         dec     a
+        or      a                       ; no carry: climb returns with it
         ret
 1:      xor     a
         ret
