@@ -33,6 +33,10 @@ struct Span {
     constexpr Span widened(int by) const { return {first - by, last + by}; }
 };
 
+struct Area {
+    Span rows, cols;
+};
+
 inline constexpr Span kAllRows{0, kFloorRow}, kAllColumns{0, kRightWall};
 inline constexpr Span kInnerRows{1, 10}, kInnerColumns{1, 14};
 inline constexpr Span kDoorRows{8, 10};
