@@ -20,6 +20,10 @@ bool has_headroom(const Work& work, int row, int col) {
     return work.column(col).level_at(row) && work.sky(row - 1, col) && work.sky(row - 2, col);
 }
 
+int spikes_of(const Work& work) {
+    return work.plan.castle == level::kFinale ? block::kFinaleSpikes : block::kCastleSpikes;
+}
+
 class CastleHazards {
   public:
     explicit CastleHazards(Work& work) : work_(work) {}
@@ -59,8 +63,7 @@ class CastleHazards {
     }
 
     void place_spikes(const std::vector<int>& columns) {
-        const int spikes =
-            work_.plan.castle == level::kFinale ? block::kFinaleSpikes : block::kCastleSpikes;
+        const int spikes = spikes_of(work_);
         for (const int col : columns) {
             const int row = ground(col);
             if (is_taken(col - 2, col + 3) || row < 3 || !has_headroom(work_, row, col) ||
@@ -173,6 +176,19 @@ void place_pool(Work& work, Pool pool) {
     }
 }
 
+// Under a ledge two blocks above the floor a fighter has no room to jump over spikes. Does such a
+// ledge cover all the floor from `from` on, up to a wall or beyond the floor's own end?
+bool is_pocket(const Work& work, int floor_row, int from, int way) {
+    const auto is_roofed = [&](int col) { return work.supports(floor_row - 3, col); };
+    const auto is_wall = [&](int col) {
+        return work.supports(floor_row - 1, col) &&
+               !work.source.is_breakable(work.at(floor_row - 1, col));
+    };
+    int col = from;
+    while (work.supports(floor_row, col) && is_roofed(col) && !is_wall(col)) col += way;
+    return col != from && (is_roofed(col) || is_wall(col));
+}
+
 }  // namespace
 
 std::optional<Pool> pool_of(int level) {
@@ -184,6 +200,19 @@ std::optional<Pool> pool_of(int level) {
 void place_arena_hazards(Work& work) {
     if (work.plan.castle) CastleHazards(work).place();
     if (const std::optional<Pool> pool = pool_of(work.plan.level)) place_pool(work, *pool);
+}
+
+// Nobody would get out of a pocket behind spikes alive, and fighters start there too.
+void open_pockets(Work& work) {
+    if (!work.plan.arena || !work.plan.castle) return;
+    const int spikes = spikes_of(work);
+    for (int col = 0; col < work.width(); col++) {
+        const int row = work.column(col).ground_row;
+        if (work.at(row - 1, col) != spikes || work.at(row - 1, col + 1) != spikes) continue;
+        if (!is_pocket(work, row, col - 1, -1) && !is_pocket(work, row, col + 2, 1)) continue;
+        work.clear(row - 1, col);
+        work.clear(row - 1, col + 1);
+    }
 }
 
 }  // namespace game::solvane::maker

@@ -192,6 +192,7 @@ void turn_round(Work& work);                      // leftward.cpp
 void clear_edges(Work& work);                     // finishing.cpp
 void remove_unreachable_boxes(Work& work);        // rough_walk.cpp
 void free_rollers(Work& work);                    // infill.cpp
+void open_pockets(Work& work);                    // arena_hazards.cpp
 bool has_end(const Work& work);                   // screens.cpp
 bool write_stage(Work& work, std::string* err);   // writer.cpp, list_writer.cpp
 void fill_record(Work& work);                     // summary.cpp
