@@ -1,13 +1,13 @@
 #include "game/game.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 #include <utility>
 
 #include "base/bytes.h"
 #include "base/env.h"
 #include "base/fail.h"
+#include "base/notice.h"
 #include "base/sha1.h"
 #include "game/icons.h"
 #include "game/rom.h"
@@ -243,7 +243,7 @@ bool Game::run_arena_frame() {
         return true;
     }
     if (!arena.leave) {
-        std::fputs("arena: the next round couldn't start: back to the title\n", stderr);
+        notice("arena: the next round couldn't start: back to the title\n");
     }
     end_arena();
     return false;

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <system_error>
 
+#include "base/notice.h"
 #include "base/printed.h"
 #include "packgen/paint/ladder.h"
 
@@ -19,7 +20,7 @@ std::string key_text(TileKey key) {
 }  // namespace
 
 void Log::line(const char* format, ...) const {
-    if (!verbose_) return;
+    if (!verbose_ || !output_is_taken()) return;
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start_;
     va_list values;
     va_start(values, format);

@@ -1,11 +1,11 @@
 #include "game/runs/run.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <exception>
 #include <optional>
 
 #include "base/env.h"
+#include "base/notice.h"
 #include "game/game.h"
 #include "game/runs/play_fixes.h"
 #include "game/runs/stage/stage_maker.h"
@@ -73,9 +73,9 @@ void make_into(StageMade& made) {
 
 void report_failure(const StageMade& made) {
     if (made.stage < made.stages) {
-        std::fprintf(stderr, "solvane: stage %d: %s\n", made.stage + 1, made.error.c_str());
+        notice("solvane: stage %d: %s\n", made.stage + 1, made.error.c_str());
     } else {
-        std::fprintf(stderr, "solvane: the finale: %s\n", made.error.c_str());
+        notice("solvane: the finale: %s\n", made.error.c_str());
     }
 }
 
@@ -208,8 +208,8 @@ void Game::put_stage_in(const StageMade& made) {
     run.stage = made.stage;
     cut_scene();
     if (ram::mode(machine) != ram::kLevelStart) return;
-    std::fprintf(stderr, "solvane: stage %d (seed %u): %s\n", made.stage + 1, run.seed,
-                 run.record.description.c_str());
+    notice("solvane: stage %d (seed %u): %s\n", made.stage + 1, run.seed,
+           run.record.description.c_str());
 }
 
 void Game::unload_stage() {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/notice.h"
 #include "game/arena/reports.h"
 #include "game/arena/rules/rules.h"
 #include "game/arena/sound.h"
@@ -105,7 +106,7 @@ void begin_next_round(Arena& arena, sms::Machine& machine) {
         const uint32_t seed = arena.seed + 1;  // on from the one that the last try settled on
         std::string error;
         if (arena.begin(machine, arena.kept_rom, seed, who.data(), &error)) return;
-        std::fprintf(stderr, "arena: round on seed %u didn't start (%s)\n", seed, error.c_str());
+        notice("arena: round on seed %u didn't start (%s)\n", seed, error.c_str());
     }
 }
 

@@ -1,9 +1,8 @@
 // A round's set-up: the seed, the level made from it, the game booted to that level, and all that
 // stands in it when the countdown begins.
 
-#include <cstdio>
-
 #include "base/fail.h"
+#include "base/notice.h"
 #include "game/arena/cpu/cpu.h"
 #include "game/arena/picture/patterns.h"
 #include "game/arena/reports.h"
@@ -90,7 +89,7 @@ bool Arena::begin(sms::Machine& machine, const std::vector<uint8_t>& image, uint
     solvane::arena_narrow = narrow;
     std::string reason;  // in a developer's English
     if (!solvane::make_stage(rom, seed, int(seed % 7), &made, &reason, true, 0, false)) {
-        std::fprintf(stderr, "arena: not made from seed %u: %s\n", seed, reason.c_str());
+        notice("arena: not made from seed %u: %s\n", seed, reason.c_str());
         return fail(err, tr::SAY_ARENA_FAILED);
     }
     level = made.slot;

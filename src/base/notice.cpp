@@ -1,0 +1,24 @@
+#include "base/notice.h"
+
+#include <sys/select.h>
+#include <unistd.h>
+
+#include <cstdarg>
+#include <cstdio>
+
+// Not by poll(), which knows no terminals on a Mac.
+bool output_is_taken() {
+    fd_set output;
+    FD_ZERO(&output);
+    FD_SET(STDERR_FILENO, &output);
+    timeval no_wait{};
+    return select(STDERR_FILENO + 1, nullptr, &output, nullptr, &no_wait) != 0;
+}
+
+void notice(const char* format, ...) {
+    if (!output_is_taken()) return;
+    va_list values;
+    va_start(values, format);
+    std::vfprintf(stderr, format, values);
+    va_end(values);
+}

@@ -1,0 +1,10 @@
+// notice.h: what the program says unasked, on standard error. It never waits for a reader there: a
+// terminal held by Ctrl+S, or a launcher that doesn't read, would hold the game too. What a switch
+// asked for may wait, and is printed as usual.
+#pragma once
+
+// Whether a line would be taken at once.
+bool output_is_taken();
+
+// Left out when nobody takes it.
+[[gnu::format(printf, 1, 2)]] void notice(const char* format, ...);
