@@ -5,7 +5,7 @@
 
 log_folder="$root/build/log"
 
-say() { printf '%s\n' "$*"; }
+say() { printf '%s\n' "$*" 2>/dev/null; }  # perhaps nobody reads it
 
 fail() {
     printf '%s\n' "$*" >&2
