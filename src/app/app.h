@@ -20,6 +20,7 @@
 #include <SDL3/SDL.h>
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <deque>
 #include <memory>
@@ -109,8 +110,9 @@ struct PadPlace {
     SDL_Gamepad* gamepad = nullptr;
     uint64_t active_at = 0;  // ms of its last input, 0 for none
     bool trigger_held[2] = {false, false};
-    int page_direction = -1;  // held on a page: a Page::Key
-    uint64_t repeat_at = 0;   // ms when it counts as pressed again
+    std::bitset<64> tapped{};  // buttons that went down since the last forget_taps()
+    int page_direction = -1;   // held on a page: a Page::Key
+    uint64_t repeat_at = 0;    // ms when it counts as pressed again
 };
 
 struct ShaderChoice {
@@ -307,6 +309,7 @@ struct App {
     void read_fast_forward();
     GameInput read_input();
     void replay_movie(GameInput& input);
+    void forget_taps();  // once the game or a page has seen them
     bool hold_back(GameInput& input);
     bool rewind_held();
     void follow_settings();

@@ -134,8 +134,14 @@ bool App::rewind_held() {
     });
 }
 
+void App::forget_taps() {
+    script.forget_taps();
+    for (PadPlace& place : pads) place.tapped.reset();
+}
+
 bool App::run_game_frame() {
     GameInput input = read_input();
+    forget_taps();
     if (!hold_back(input)) return false;
     if (title.back_to_title != 0) {
         title.back_to_title = 0;

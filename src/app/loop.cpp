@@ -182,6 +182,7 @@ void App::idle(double elapsed) {
     pacing.last_dt = elapsed;
     sound_feed.started = false;
     input_latch = true;
+    forget_taps();
     if (!have_game) return;
     if (game.settle_title_logo()) game_changed();
     if (transition.iris == Iris::Closing) return;

@@ -57,6 +57,7 @@ class Menus : public testing::Test {
         app->script.play(app->frame_count++, nullptr);
         app->handle_events();
         app->watch_page_pads();
+        app->forget_taps();
         if (std::exchange(app->mode_switch_request, false)) app->switch_picture_mode();
         app->renderer.draw(nullptr, {}, unsigned(app->frame_count));
         app->build_menu();

@@ -94,6 +94,7 @@ void pad_button(App& app, const SDL_GamepadButtonEvent& event) {
     if (!place) return;
     app.last_pad_player = number_of(app, *place);
     mark_active(app, *place);
+    place->tapped.set(event.button);
     const int confirm =
         east_is_a(place->gamepad) ? SDL_GAMEPAD_BUTTON_EAST : SDL_GAMEPAD_BUTTON_SOUTH;
     const bool confirms = event.button == confirm || event.button == SDL_GAMEPAD_BUTTON_START;
@@ -115,6 +116,7 @@ void pad_axis(App& app, const SDL_GamepadAxisEvent& event) {
     }
     if (event.value < kTriggerOn) return;
     held = true;
+    place->tapped.set(kLeftTrigger + side);
     app.last_pad_player = number_of(app, *place);
     if (!app.have_game || app.picking_rom()) return;
     SDL_GamepadButtonEvent button{};

@@ -11,12 +11,13 @@ constexpr uint64_t kRepeatAfterMs = 400;
 constexpr uint64_t kRepeatEveryMs = 100;
 constexpr int kStickOn = 16000;
 
-int held_direction(SDL_Gamepad* gamepad) {
+int held_direction(const PadPlace& place) {
+    if (!place.gamepad) return -1;
     const auto pressed = [&](SDL_GamepadButton button) {
-        return SDL_GetGamepadButton(gamepad, button);
+        return place.tapped[button] || SDL_GetGamepadButton(place.gamepad, button);
     };
-    const int x = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTX);
-    const int y = SDL_GetGamepadAxis(gamepad, SDL_GAMEPAD_AXIS_LEFTY);
+    const int x = SDL_GetGamepadAxis(place.gamepad, SDL_GAMEPAD_AXIS_LEFTX);
+    const int y = SDL_GetGamepadAxis(place.gamepad, SDL_GAMEPAD_AXIS_LEFTY);
     if (pressed(SDL_GAMEPAD_BUTTON_DPAD_UP) || y < -kStickOn) return Page::kUp;
     if (pressed(SDL_GAMEPAD_BUTTON_DPAD_DOWN) || y > kStickOn) return Page::kDown;
     if (pressed(SDL_GAMEPAD_BUTTON_DPAD_LEFT) || x < -kStickOn) return Page::kLeft;
@@ -98,7 +99,7 @@ void App::watch_page_pads() {
     const bool listening = top_page() && capture_slot < 0;
     for (size_t i = 0; i < pads.size(); i++) {
         PadPlace& place = pads[i];
-        const int direction = place.gamepad ? held_direction(place.gamepad) : -1;
+        const int direction = held_direction(place);
         const bool pressed = direction != place.page_direction;
         const bool due = direction >= 0 && now_ms() >= place.repeat_at;
         place.page_direction = direction;
