@@ -636,7 +636,7 @@
         inc     a
         jr      nc, 2f
         ld      hl, after_message
-        ld      (hl), 4
+        ld      (hl), MODE_NEXT_LEVEL
         ld      hl, 1                   ; with scene_ended: the program shows it as a cut scene
         ld      (scene_started), hl
         jp      open_message

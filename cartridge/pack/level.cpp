@@ -255,8 +255,9 @@ void write_list(const EnemyList& list, Assembly& out) {
     }
 }
 
-// The level that runs to the left counts its lists down from its start, which is always number 7.
 constexpr std::array<uint8_t, 60> kRoomForStages{};  // stages may write between a level's lists
+
+// The level that runs to the left counts its lists down from its start, which is always number 7.
 constexpr int kLevelToTheLeft = 13;
 constexpr size_t kFirstListToTheLeft = 7;
 
