@@ -15,6 +15,7 @@
 
 #include "base/sha1.h"
 #include "game/rom.h"
+#include "give_up.h"
 #include "packgen/packgen.h"
 #include "support/cartridge.h"
 #include "text/msgtext.h"
@@ -22,11 +23,6 @@
 namespace {
 
 constexpr size_t kLargestPack = 64 << 20;
-
-[[noreturn]] void give_up(const std::string& reason) {
-    std::fprintf(stderr, "%s\n", reason.c_str());
-    std::exit(1);
-}
 
 double seconds_to_make(const std::string& path, const packgen::Options& options) {
     packgen::Progress progress;

@@ -16,6 +16,7 @@
 
 #include "base/fnv.h"
 #include "game_data/levels.h"
+#include "give_up.h"
 #include "render/draw/renderer.h"
 #include "support/cartridge_scripts.h"
 #include "support/gpu.h"
@@ -38,11 +39,6 @@ constexpr Look kLooks[] = {
     {"shadows, between frames",
      {.aspect = 16.0f / 9, .phase = 0.4f, .effect = render::View::kDropShadows, .subpixel = 1}},
 };
-
-[[noreturn]] void give_up(const std::string& reason) {
-    std::fprintf(stderr, "%s\n", reason.c_str());
-    std::exit(1);
-}
 
 std::unique_ptr<render::Frame> frame_of(const std::string& script, const render::ArtPack* pack) {
     constexpr int kBuilt = 120;  // frames, for the builder to find its place

@@ -19,6 +19,7 @@
 
 #include "game/game.h"
 #include "game_data/levels.h"
+#include "give_up.h"
 #include "packgen/packgen.h"
 #include "render/builder/cells.h"
 #include "render/builder/profile.h"
@@ -56,11 +57,6 @@ void operator delete(void* memory, size_t) noexcept {
 namespace {
 
 constexpr int kFramesPerLevel = 1600;  // more than a builder's history
-
-[[noreturn]] void give_up(const std::string& reason) {
-    std::fprintf(stderr, "%s\n", reason.c_str());
-    std::exit(1);
-}
 
 struct Cost {
     double ms = 0;

@@ -5,10 +5,10 @@
 #include <random>
 
 #include "game/icons.h"
-#include "game/playing.h"
 #include "game/rom.h"
 #include "game_data/tiles.h"
 #include "support/damage.h"
+#include "support/playing.h"
 #include "support/temp_folder.h"
 
 namespace food = game::food;

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "base/bytes.h"
-#include "game/playing.h"
 #include "support/damage.h"
+#include "support/playing.h"
 #include "support/temp_folder.h"
 #include "text/texts.h"
 

@@ -8,9 +8,9 @@
 
 #include "game/arena/rules/rules.h"
 #include "game/arena/sound.h"
-#include "game/playing.h"
 #include "game/runs/level/schedule.h"
 #include "support/damage.h"
+#include "support/playing.h"
 
 namespace game::arena {
 namespace {

@@ -5,11 +5,11 @@
 
 #include "base/fnv.h"
 #include "base/printed.h"
-#include "game/playing.h"
 #include "game/runs/level/checker.h"
 #include "game/runs/level/level_data.h"
 #include "game/runs/play_fixes.h"
 #include "support/cartridge_walker.h"
+#include "support/playing.h"
 #include "support/temp_folder.h"
 #include "translated/patch_state.h"
 #include "translated/patches.h"

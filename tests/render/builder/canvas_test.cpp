@@ -67,21 +67,6 @@ TEST(Canvas, EqualsTheVideoChipsPictureUnderAnyScrollAndLock) {
     }
 }
 
-// The colour at a screen pixel when the sprites are laid over the canvas.
-uint32_t with_sprites(const Frame& frame, int x, int y) {
-    const uint32_t cell = frame.canvas[screen_index(x, y)];
-    if (flags_of(cell) & kCellFront) return rgb_of(cell);
-    for (const Frame::Sprite& sprite : frame.sprites) {
-        const GridPoint in{x - sprite.x, y - sprite.y};
-        if (!GridBox{0, 0, 8, sprite.tall ? 16 : 8}.contains(in)) continue;
-        const int tile = sprite.pattern + in.y / 8;
-        const uint32_t pixel =
-            frame.atlas[(tile / 16 * 8 + in.y % 8) * kAtlasSize + tile % 16 * 8 + in.x];
-        if (pixel != 0) return rgb_of(pixel);
-    }
-    return rgb_of(cell);
-}
-
 TEST(Canvas, ShowsTheCartridgeAsTheConsoleDoesAndItsWingsComeTrue) {
     for (const int level : {2, 7}) {
         SCOPED_TRACE(level);

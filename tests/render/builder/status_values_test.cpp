@@ -82,7 +82,7 @@ TEST_F(StatusValues, SurviveAShortRom) {
 }
 
 TEST_F(StatusValues, ScreenShakesOnceForEachHit) {
-    set(0xC31A, 0x0F);
+    set(ram::kHeroState, 0x0F);
     int shaken = 0;
     for (int i = 0; i < 30; i++) {
         fill();
@@ -90,9 +90,9 @@ TEST_F(StatusValues, ScreenShakesOnceForEachHit) {
     }
     EXPECT_EQ(shaken, 9) << "ten steps, the last of them still";
     options.shake = false;
-    set(0xC31A, 0);
+    set(ram::kHeroState, 0);
     fill();
-    set(0xC31A, 0x0F);
+    set(ram::kHeroState, 0x0F);
     fill();
     EXPECT_EQ(frame->shake_x, 0);
 }
