@@ -177,7 +177,8 @@ void place_pool(Work& work, Pool pool) {
 }
 
 // Under a ledge two blocks above the floor a fighter has no room to jump over spikes. Does such a
-// ledge cover all the floor from `from` on, up to a wall or beyond the floor's own end?
+// ledge cover all the floor from `from` on, up to a wall that he can't break or beyond the floor's
+// own end?
 bool is_pocket(const Work& work, int floor_row, int from, int way) {
     const auto is_roofed = [&](int col) { return work.supports(floor_row - 3, col); };
     const auto is_wall = [&](int col) {
