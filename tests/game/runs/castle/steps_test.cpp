@@ -279,7 +279,7 @@ TEST_F(CastleSteps, SpikesThatCantBeJumpedGoInTheEnd) {
     for (const Drawing& drawing : {open, ledge}) {
         stream = stream_that_draws({{100, 0}, {7, 3}, {2, 1}});  // columns 7 to 9
         room.blocks = drawn(drawing);
-        room.blocks.put(5, {9, kRightWall}, kit.wall_block);
+        room.blocks.put(5, {9, kRightWall}, kit.wall_block);  // nor to leap over them from its top
         lay_spike_strip(work, room);
         EXPECT_EQ(room.blocks.count(10, {7, 9}, kit.spike), 3)
             << "the later steps' draws need them";
