@@ -61,7 +61,6 @@ void App::shut_down() {
     renderer.shutdown();
     device.reset();
     close_sound();
-    if (gl_context) SDL_GL_DestroyContext(gl_context);
-    SDL_DestroyWindow(window);
+    close_window();
     SDL_Quit();
 }
