@@ -164,6 +164,21 @@ void Pacing::switch_pacing(bool to_clock, const char* why) {
             to_clock ? kByTheClock : "by the screen's refreshes again", why, display_hz);
 }
 
+double Pacing::spare_time(double spent, bool game_step) const {
+    const double refresh = 1 / double{std::max(display_hz, kSlowestTrustedHz)};
+    if (!game_step) {
+        // Presents that wait for the screen may come back a little early.
+        const double left = refresh - spent;
+        return left > 0.1 * refresh ? left : 0;
+    }
+    if (settings_.vsync == 0) return smoothing() ? 0 : 0.001;
+    if (screen_counts() && !by_clock) return 0;
+    // Half a refresh, as a whole one would look as if the screen held the presents again.
+    const double until_frame = frame_period - time_acc;
+    const double wanted = until_frame < 0.75 * refresh ? until_frame : 0.5 * refresh;
+    return std::max(0.0, wanted - spent);
+}
+
 void Pacing::set_pacing(double dt) {
     if (switches().no_fallback) return;
     const double refreshes = dt * display_hz;

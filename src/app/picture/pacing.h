@@ -38,6 +38,9 @@ class Pacing {
     // Counts a refresh later when presenting shows that it belongs to the next iteration.
     int pace_queue(int refreshes, double dt);
     void pace_slew(int refreshes);
+    // How many seconds the loop may sleep after an iteration that took `spent`. Where the screen
+    // doesn't hold it back, it would draw the same picture hundreds of times a second.
+    double spare_time(double spent, bool game_step) const;
     // Decides between the screen's refreshes and the clock, by how well presents keep to refreshes.
     void set_pacing(double dt);
     // The screen's rate may have changed: what was measured before counts no more.
