@@ -246,7 +246,7 @@
         inc     a
         jp      unpack_screen
 
-; Moves the camera right by HL (1/256 pixel, less than 8 pixels) and draws the new column. camera_step
+; Moves the camera right by HL (1/256 pixel, at most 8 pixels) and draws the new column. camera_step
 ; is how far everything else then moves on the screen.
         routine camera_right
         ex      de, hl

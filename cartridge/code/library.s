@@ -222,7 +222,7 @@
         ld      (hl), a
         ret
 
-        routine take_input              ; once a frame: A and `pressed` = the new presses of pad 1
+        routine take_input              ; once a frame: A and `pressed_now` = the new presses of pad 1
         ld      hl, pressed_2
         ld      a, (hl)
         ld      (hl), 0
@@ -250,7 +250,7 @@
         or      a
         ret
 
-; Waits a frame in which nothing but sound and pads is served.
+; Waits a frame in which nothing but sound, pads and colours is served.
         routine wait_frame
         ld      a, 0x10
         jp      wait_for_interrupt

@@ -1,4 +1,4 @@
-; messages.s: the texts of the message box, of the ending's story too. A line has at most 20 letters,
+; messages.s: the texts of the message box; ending.s has the story's. A line has at most 21 letters,
 ; "/" begins the next one. There are only capitals, digits and the signs from blank to "/", ":" to "?".
 ; Whoever changes a text here changes its translations too: src/text/game_wordings.cpp.
         .include "macros.inc"

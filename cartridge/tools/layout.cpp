@@ -193,7 +193,7 @@ std::vector<Gap> find_gaps(const std::vector<Place>& places) {
 }
 
 // Pieces bound to a bank go first, then the large ones; each takes the smallest gap that holds it.
-// The lower three banks are always in sight, so only what doesn't fit above them goes there.
+// The lower three banks come last: only what doesn't fit above them goes there.
 std::string place_pieces(std::vector<Piece> pieces, std::vector<Gap>& gaps) {
     std::stable_sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
         const bool a_is_free = a.section[0] == 'a';

@@ -5,5 +5,5 @@
 #include <string>
 
 // Pixels are 0xAARRGGBB, row by row from the top. False when the file could not be written whole;
-// then there is none.
+// then an older one is still there.
 bool write_png(const std::string& path, const uint32_t* pixels, int width, int height, bool alpha);

@@ -23,7 +23,7 @@ namespace msgtext {
 
 // A letter that the scene builder draws over the box.
 struct Letter {
-    uint16_t time;  // the game's frame counter at which it appears
+    uint16_t time;  // frames from Shown::start_time until it appears
     uint8_t row, column;
     uint8_t shift;  // pairs of pixels further right; only wide letters have some
     uint32_t code_point;
@@ -39,7 +39,7 @@ struct Shown {
 };
 static_assert(sizeof(Shown) == 16 && sizeof(Letter) == 12);
 
-// Once for each loaded ROM: finds the messages, their pointer table and the font.
+// Once for each loaded ROM: finds the messages and their pointer tables.
 void apply(const std::vector<uint8_t>& rom);
 
 // Hooks of the running game.

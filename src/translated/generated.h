@@ -50,7 +50,7 @@ struct Ctx {
     sms::Machine* machine;
     Z80* cpu;  // the machine's own record
 
-    // Asked at every loop edge of a routine: true when it must write PC and return at once.
+    // Asked at every loop edge of a routine: true when it must return at once.
     bool stop();
     // A CALL. True when the caller must return at once, without touching PC.
     bool call_to(uint16_t target, uint16_t return_address, uint16_t entry_sp);

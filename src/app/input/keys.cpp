@@ -1,4 +1,4 @@
-// The keyboard: the same few keys on every page, the player's bindings in the game.
+// The keyboard: a few fixed keys on the pages, the player's bindings in the game.
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ bool escape_swaps() {
     return swaps;
 }
 
-// Keys that mean the same on every page.
+// What keys mean in the lobby and in a run's set-up.
 enum class PageKey { None, Up, Down, Left, Right, Confirm, Start, Back, Erase };
 
 PageKey page_key(SDL_Keycode key) {

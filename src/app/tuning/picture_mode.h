@@ -2,7 +2,7 @@
 // before while the next is built.
 //
 // Waiting shows the player's input a frame sooner, so it is preferred while there is time for it.
-// Building a frame ahead has to prove that it shows more pictures, or it is given up for good.
+// Building a frame ahead is given up for good once it shows clearly fewer pictures.
 #pragma once
 
 #include "app/tuning/measures.h"

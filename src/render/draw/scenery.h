@@ -25,7 +25,7 @@ struct Scenery {
     std::array<Vec4, kMaxLayers> speed{};   // pixels a frame, x and y
 };
 
-// The weather of a frame, and how its backdrop changes what stands in front.
+// The weather of a frame.
 struct Weather {
     int32_t kind = ArtPack::Backdrop::kNoWeather;
     float density = 0;
