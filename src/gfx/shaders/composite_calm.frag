@@ -1,5 +1,5 @@
 #version 450
-// The same for frames without water and weather.
+// The same for backdrops without weather, and without layers that water moves or colours.
 #extension GL_GOOGLE_include_directive : require
 #define COMPOSITE_FLAT
 #define COMPOSITE_CALM
