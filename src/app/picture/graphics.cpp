@@ -4,6 +4,7 @@
 #include "base/env.h"
 #include "gfx/gl_device.h"
 #include "gfx/sdlgpu_device.h"
+#include "platform/platform.h"
 #include "text/texts.h"
 
 namespace {
