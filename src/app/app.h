@@ -113,6 +113,9 @@ struct PadPlace {
     std::bitset<64> tapped{};  // buttons that went down since the last forget_taps()
     int page_direction = -1;   // held on a page: a Page::Key
     uint64_t repeat_at = 0;    // ms when it counts as pressed again
+
+    // Until its first input Linux may say of a pad that its stick is held up and to the left.
+    bool in_use() const { return active_at != 0; }
 };
 
 struct ShaderChoice {

@@ -34,7 +34,7 @@ class Bindings : public testing::Test {
             description.product_id = 0x2009;
         }
         const SDL_JoystickID id = SDL_AttachVirtualJoystick(&description);
-        app->pads[place].gamepad = SDL_OpenGamepad(id);
+        app->pads[place] = {.gamepad = SDL_OpenGamepad(id), .active_at = 1};
         return SDL_GetGamepadJoystick(app->pads[place].gamepad);
     }
     uint8_t pressed(SDL_Joystick* joystick, int place, int button) {

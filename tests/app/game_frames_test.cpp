@@ -265,9 +265,11 @@ TEST_F(GameFrames, FirstGamepadPlaysThePlayer) {
         std::vector<int> places;
         uint8_t pad1;
         uint8_t pad2;
+        int untouched = -1;  // this place's pad lies beside the players
     };
-    const Case cases[] = {{{0}, 0x01, 0},       {{1}, 0x01, 0},    {{2}, 0x01, 0},
-                          {{0, 1}, 0x01, 0x01}, {{0, 2}, 0x01, 0}, {{1, 3}, 0x01, 0}};
+    const Case cases[] = {{{0}, 0x01, 0},       {{1}, 0x01, 0},      {{2}, 0x01, 0},
+                          {{0, 1}, 0x01, 0x01}, {{0, 2}, 0x01, 0},   {{1, 3}, 0x01, 0},
+                          {{0, 1}, 0x01, 0, 0}, {{0, 1}, 0x01, 0, 1}};
     app->script.parse("1:Pad=dpup*1000");
     app->script.play(1, nullptr);
     app->script.play(2, nullptr);
@@ -277,7 +279,10 @@ TEST_F(GameFrames, FirstGamepadPlaysThePlayer) {
     const SDL_JoystickID id = ids[0];
     SDL_free(ids);
     for (const Case& c : cases) {
-        for (const int place : c.places) app->pads[size_t(place)].gamepad = SDL_OpenGamepad(id);
+        for (const int place : c.places) {
+            app->pads[size_t(place)] = {.gamepad = SDL_OpenGamepad(id),
+                                        .active_at = place != c.untouched};
+        }
         SDL_UpdateGamepads();
         const GameInput input = app->read_input();
         EXPECT_EQ(input.pad1, c.pad1);

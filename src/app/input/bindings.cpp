@@ -196,7 +196,7 @@ void App::player_pads(uint8_t out[4]) {
     if (key_held(script.keyboard_state(), kGetOff)) sources[0] |= button::kGetOff;
     for (int place = 0; place < 4; place++) {
         SDL_Gamepad* gamepad = pads[place].gamepad;
-        if (!gamepad) continue;
+        if (!pads[place].in_use()) continue;
         sources[1 + place] = gamepad_pad_bits(gamepad, place);
         if (pad_slot_held(gamepad, kGetOff, place)) sources[1 + place] |= button::kGetOff;
     }
