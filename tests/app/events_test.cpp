@@ -9,6 +9,7 @@
 #include "app/app.h"
 #include "game_data/ram.h"
 #include "support/cartridge.h"
+#include "support/logged.h"
 #include "support/temp_folder.h"
 #include "text/texts.h"
 
@@ -160,6 +161,18 @@ TEST_F(Events, AnUntouchedGamepadHoldsNothing) {
         EXPECT_EQ(input.arena[0], touched ? sms::pad::kLeft : 0);
         EXPECT_EQ(app->any_pad_holds(kLeft), touched) << "as rewind and fast forward are asked for";
     }
+}
+
+TEST_F(Events, AGamepadThatSdlDoesNotKnowIsNamedInTheLog) {
+    Logged log;
+    plug_in();
+    EXPECT_EQ(log.take().find("not used"), std::string::npos);
+    SDL_VirtualJoystickDesc unknown;
+    SDL_INIT_INTERFACE(&unknown);
+    unknown.name = "Old Pad";
+    SDL_AttachVirtualJoystick(&unknown);
+    app->handle_events();
+    EXPECT_NE(log.take().find("the buttons of Old Pad"), std::string::npos);
 }
 
 TEST_F(Events, AltReturnDoesNotAlsoPauseTheGame) {
