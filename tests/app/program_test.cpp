@@ -23,7 +23,7 @@ using testing::HasSubstr;
 
 TEST_F(Program, PlaysRecordsAndQuits) {
     set("TB_RECORD", folder.path("rec"));
-    set("TB_SHOT_SEQ", "210:2:" + folder.path("shots"));
+    set("TB_SHOT_SEQ", "220:2:" + folder.path("shots"));
     set("TB_SCRIPT",
         "100:Return,200:Return,"          // the title's choice, CLASSIC
         "215:F7,220:F8,"                  // quick save and load
@@ -35,6 +35,7 @@ TEST_F(Program, PlaysRecordsAndQuits) {
     EXPECT_THAT(output, HasSubstr("controller connected: script pad"));
     EXPECT_THAT(output, HasSubstr("controller unplugged in play (script pad, P1's place)"));
     EXPECT_TRUE(has("shots/seq_00001.png"));
+    EXPECT_THAT(folder.read_text("shots/seq.txt"), HasSubstr("\n1 216 ")) << "the loaded state";
     EXPECT_TRUE(has(data() + "quicksave.state"));
     EXPECT_EQ(folder.read_text(data() + "tavibrek.log").substr(8, 2), "  ");
 
