@@ -30,7 +30,7 @@ class Program : public testing::Test {
     int run(const std::string& arguments) {
         std::string command = "cd '" + folder.path() + "' && env ";
         for (const auto& [name, value] : environment) command += name + "='" + value + "' ";
-        command += "'" + program + "' " + arguments + " >output 2>&1";
+        command += starter + " '" + program + "' " + arguments + " >output 2>&1";
         const int status = std::system(command.c_str());
         output = folder.read_text("output");
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
@@ -54,6 +54,7 @@ class Program : public testing::Test {
         {"TB_RECORD_FRAMES", "1000"},  // a test that fails must end too
     };
     std::string output;
+    std::string starter;  // a command that starts the program, such as `timeout`
     std::string program = plays_other_habits() ? PROGRAM_OTHER_HABITS : PROGRAM;
     const std::string rom = "'" + cartridge_path() + "'";
 };
