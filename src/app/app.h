@@ -22,6 +22,7 @@
 #include <array>
 #include <bitset>
 #include <cstdint>
+#include <ctime>
 #include <deque>
 #include <memory>
 #include <string>
@@ -154,6 +155,8 @@ struct App {
     SDL_AudioDeviceID audio_device = 0;
     SDL_AudioStream* menu_stream = nullptr;
     SoundFeed sound_feed;
+    std::time_t last_awake = std::time(nullptr);
+    std::time_t woke_at = 0;  // from a long sleep, until the sound is back
 
     uint64_t quit_at = 0;      // ms on the clock of now_ms(); 0: nobody asked
     uint64_t frame_count = 0;  // iterations, counted while recording or playing a script
@@ -262,6 +265,7 @@ struct App {
     // sound/sound.cpp
     void open_sound();
     void close_sound();
+    void wake_sound(std::time_t now);
     void set_volume();  // from the settings
     void feed_game_sound();
     void clear_game_sound();
