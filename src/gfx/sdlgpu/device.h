@@ -2,7 +2,8 @@
 //
 // A frame is one command buffer: uploads and passes are recorded into it, and present() submits it.
 // SDL shows the window's image (the swapchain's) when the command buffer that asked for it is
-// submitted, so whatever submits in mid-frame must also forget that image.
+// submitted, so whatever submits in mid-frame must also forget that image. On a Mac a frame is two:
+// acquire_swapchain() begins the second.
 //
 //   device.cpp      start and end
 //   resources.cpp   textures and buffers, filled through uploads.h
