@@ -228,6 +228,8 @@ int run_program(const CommandLine& command_line) {
     app->build_menu();
     app->find_rom(own_folder, command_line.rom, original_folder.value_or(""));
 
+    if (platform::kOnMac && !app->record.recording)
+        SDL_AddEventWatch(App::redraw_while_held, app.get());
     app->pacing.last_counter = SDL_GetPerformanceCounter();
     while (app->running) {
         const macdiag::Pool pool;  // or a Mac keeps what it threw away until the program ends

@@ -145,6 +145,27 @@ TEST_F(DrawnPicture, PausesWhileTheWindowIsHidden) {
     EXPECT_FALSE(app->window_state.no_target);
 }
 
+// A Mac doesn't come back from looking for events while the window's border is dragged.
+TEST_F(DrawnPicture, FollowsTheWindowWhileTheLoopIsHeld) {
+    SDL_Event exposed = {};
+    exposed.type = SDL_EVENT_WINDOW_EXPOSED;
+    const auto pictures = [&] {
+        const int before = app->draw_count;
+        App::redraw_while_held(app.get(), &exposed);
+        return app->draw_count - before;
+    };
+    EXPECT_EQ(pictures(), 0) << "the loop hasn't begun";
+    iterate(2);
+    SDL_Delay(60);
+    EXPECT_EQ(pictures(), 1);
+    EXPECT_EQ(pictures(), 1) << "one for each time";
+    app->window_state.waits_since = SDL_GetTicks();
+    EXPECT_EQ(pictures(), 0) << "the loop draws the next one itself";
+    app->window_state.waits_since -= 60;
+    app->running = false;
+    EXPECT_EQ(pictures(), 0) << "soon there is nothing to draw with";
+}
+
 TEST_F(DrawnPicture, IsAsWideAsThePlayerWants) {
     struct Case {
         int widescreen;
