@@ -74,8 +74,11 @@ void draw_centred(render::Renderer& renderer, int width, float y, float scale, u
 
 }  // namespace
 
-// At the original frame rate on a fast screen most refreshes show the last picture again.
+// At the original frame rate on a fast screen most refreshes show the last picture again. So does
+// an iteration that has no time for a new one: what it presents still tells whether the screen
+// holds us.
 bool App::wants_new_picture(int divisor) {
+    if (game_step && !record.recording && pacing.picture_in_the_way()) return false;
     if (divisor == 1 || !game_step || window_state.window_hidden) {
         fast_forward_pictures = 0;
         return true;
@@ -357,8 +360,9 @@ void App::draw_picture() {
         fast_forward_pictures = 0;
     }
     const bool draws = wants_new_picture(divisor);
+    const bool keeps = divisor != 1 || pacing.by_clock;
     prepare_capture(draws, height);
-    device->keep_window_copy(divisor != 1);
+    device->keep_window_copy(keeps);
 
     const uint64_t asked = SDL_GetTicksNS();
     gfx::Texture* target = picture_target(&width, &height);
@@ -383,6 +387,7 @@ void App::draw_picture() {
     drawn_alpha = phase;
     drawn_width = width;
     drawn_height = height;
-    kept_copy = divisor != 1 && target && game_step;
+    kept_copy = keeps && target && game_step;
     present(drawn_number, true, phase);
+    pacing.count_picture(double(SDL_GetTicksNS() - asked) / 1e9);
 }
