@@ -117,6 +117,8 @@ void paint_layer(int i, vec2 p, vec4 water, inout Painted so_far) {
     if (p.y < uBdVertical && has(flags, HIDDEN_ABOVE)) return;
 
     float y = layer_y(layer, p, drift.y);
+    vec2 rows = floor(y + vec2(NUDGE - half_pixel.y, half_pixel.y - NUDGE));  // first and last of the line
+    if (tall && rows.x != rows.y) uneven = true;
     int row = layer_row(layer, int(floor(y + NUDGE)));
     bool inside = row >= 0 && row < layer.height;
     bool bolt = i == int(uBolt.w);

@@ -1,6 +1,7 @@
 #include "render/draw/layer_sets.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace render {
 
@@ -12,13 +13,18 @@ uint32_t flags_of(const Scenery& scenery, int layer) {
     return uint32_t(scenery.motion[layer][2]);
 }
 
-// The screen line of the top row of a layer that doesn't wrap: layer_y() of backdrops.glsl.
+// How far the camera moves a layer up or down: layer_y() of backdrops.glsl, as is the next one.
+float way_of(const Scenery& scenery, int layer, float camera) {
+    const float way = camera * scenery.motion[layer][1];
+    return flags_of(scenery, layer) & Layer::kWrapRows ? way : std::clamp(way, -24.0f, 24.0f);
+}
+
+// The screen line of the top row of a layer that doesn't wrap.
 float top_of(const Scenery& scenery, int layer, const LayerHeights& heights) {
     float top = scenery.place[layer][3];
     if ((flags_of(scenery, layer) & Layer::kAtWater) && heights.water < 4096)
         top = std::max(top, heights.water + 56);
-    const float parallax = std::clamp(heights.camera * scenery.motion[layer][1], -24.0f, 24.0f);
-    return top + parallax + heights.drift[layer];
+    return top + way_of(scenery, layer, heights.camera) + heights.drift[layer];
 }
 
 }  // namespace
@@ -51,6 +57,15 @@ std::array<LayerSet, 4> layers_of_sides(const Scenery& scenery) {
         }
     }
     return sides;
+}
+
+bool on_whole_lines(const Scenery& scenery, LayerSet layers, float camera) {
+    for (int layer = 0; layer < scenery.layers; layer++) {
+        const float way = way_of(scenery, layer, camera);
+        const bool whole = way == std::floor(way) && scenery.speed[layer][1] == 0;
+        if ((layers >> layer & 1) && !whole) return false;
+    }
+    return true;
 }
 
 LayerSet layers_with(const Scenery& scenery, uint32_t flag) {

@@ -30,6 +30,9 @@ std::array<LayerSet, kScreenHeight> layers_of_lines(const Scenery& scenery,
 // those with it.
 std::array<LayerSet, 4> layers_of_sides(const Scenery& scenery);
 
+// Whether none of these layers has its rows between two lines of the screen.
+bool on_whole_lines(const Scenery& scenery, LayerSet layers, float camera);
+
 LayerSet layers_with(const Scenery& scenery, uint32_t flag);
 
 }  // namespace render

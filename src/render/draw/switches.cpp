@@ -33,6 +33,7 @@ Switches read_switches() {
     s.sharp_old = shimmer_old || env_is_on("TB_SHARP_OLD");
     s.upload_old = env_is_on("TB_UPLOAD_PERF_OLD");
     s.composite_old = env_is_on("TB_COMPOSITE_PERF_OLD");
+    s.each_row_old = env_is_on("TB_SCENE_ROWS_OLD");
     s.shadow_old = env_is_on("TB_SHADOW_PERF_OLD");
     s.sky_dither_old = env_is_on("TB_SKY_DITHER_OLD");
     s.sea_dither_old = env_is_on("TB_SEA_DITHER_OLD");

@@ -29,6 +29,7 @@ struct Switches {
     bool sharp_old;           // TB_SHARP_OLD: plain sampling into the window
     bool upload_old;          // TB_UPLOAD_PERF_OLD: whole rows and pictures go to the GPU
     bool composite_old;       // TB_COMPOSITE_PERF_OLD: the earlier scene shader
+    bool each_row_old;        // TB_SCENE_ROWS_OLD: every row of the scene is drawn by itself
     bool shadow_old;          // TB_SHADOW_PERF_OLD: the earlier search for shadows
     bool sky_dither_old;      // TB_SKY_DITHER_OLD: clouds keep the sky's dither pixels
     bool sea_dither_old;      // TB_SEA_DITHER_OLD: the sea's dither moves with it
