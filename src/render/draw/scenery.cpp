@@ -145,8 +145,10 @@ gfx::OwnedTexture stack_layers(gfx::Device* device, std::span<const Placed> plac
         width = std::max(width, p.layer->width);
         height += p.layer->height;
     }
-    height = std::max(height, 1);
-    gfx::OwnedTexture texture = gfx::make_texture(device, width, height, gfx::Format::BGRA8);
+    // Odd sizes, since drivers that draw on the processor compile the scene's program again for a
+    // texture whose sizes are powers of two.
+    gfx::OwnedTexture texture =
+        gfx::make_texture(device, width | 1, height | 1, gfx::Format::BGRA8);
     bool good = texture != nullptr;
     int row = 0;
     for (const Placed& p : placed) {
