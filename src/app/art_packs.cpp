@@ -77,7 +77,7 @@ void start_game_anew(App& app) {
     app.clear_game_sound();
     app.pacing.reset();
     app.pacing.last_counter = SDL_GetPerformanceCounter();
-    app.input_latch = true;
+    app.input_latch = kAllInput;
 }
 
 void take_made_pack(App& app) {

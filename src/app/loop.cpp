@@ -203,7 +203,7 @@ void App::idle(double elapsed) {
     pacing.frames_ran = pacing.frames_due_n = 0;
     pacing.last_dt = elapsed;
     sound_feed.started = false;
-    input_latch = true;
+    input_latch = kAllInput;
     forget_taps();
     if (!have_game) return;
     if (game.settle_title_logo()) game_changed();

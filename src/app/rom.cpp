@@ -131,7 +131,7 @@ void App::take_rom(const std::string& path) {
     rom_loaded();
     if (new_food && hamburger) show_toast(tr::SAY_BURGER);
     show_game();
-    input_latch = true;
+    input_latch = kAllInput;
     settings.rom = keep_rom_copy(path, bytes, name);
     save_settings();
     pacing.time_acc = 0;

@@ -77,7 +77,7 @@ class Menus : public testing::Test {
             app->run_game_frame();
         }
         ASSERT_GE(app->game_mode(), 3);
-        app->input_latch = false;
+        app->input_latch = {};
     }
 
     Menu& page() { return *app->active_menu(); }

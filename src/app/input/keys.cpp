@@ -241,7 +241,7 @@ void App::key_down(const SDL_KeyboardEvent& key) {
         settings.fullscreen = settings.fullscreen == 0;
         settings.fullscreen_chosen = 1;
         set_fullscreen(settings.fullscreen != 0);
-        input_latch |= key.key == SDLK_RETURN;  // with Alt it mustn't pause the game as well
+        input_latch.pause |= key.key == SDLK_RETURN;  // with Alt it mustn't pause the game as well
     } else if (page) {
         menu_key_down(*this, key.key);
     } else if (run_setup.open) {

@@ -242,6 +242,6 @@ void App::start_arena() {
     pacing.last_counter = SDL_GetPerformanceCounter();
     std::copy_n(lobby.seats, 4, player_source.begin());
     lobby.open = false;
-    input_latch = true;
+    input_latch = kAllInput;
     cover_until_next_picture();
 }
