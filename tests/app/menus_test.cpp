@@ -622,22 +622,22 @@ TEST_F(Menus, StartAMatchOfKeyboardPadsAndComputer) {
     lobby.time = 2;
     lobby.stage = 2;
     input("Pad=a");
-    input("Return");
-    EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_TWO_PLAYERS)) << "both are on one side";
-    input("Pad2=a");
-    lobby.bots = 1;
 
     const uint8_t first_byte = std::exchange(app->game.rom_copy[0], 0x76);  // HALT
     const bool translated = std::exchange(app->game.rec, false);
     input("Return");
+    EXPECT_EQ(arena.teams, 0) << "as two on one side they would have no foe";
     EXPECT_EQ(app->toaster.toast, std::string(tr::SAY_ARENA_FAILED));
     EXPECT_TRUE(lobby.open);
     app->game.rom_copy[0] = first_byte;
     app->game.rec = translated;
 
+    input("Pad2=a");
+    lobby.bots = 1;
     input("Return");
     ASSERT_TRUE(arena.active);
     EXPECT_FALSE(lobby.open);
+    EXPECT_EQ(arena.teams, 1);
     EXPECT_EQ(arena.clock(), "2:00");
     EXPECT_EQ(arena.stage_kind(arena.level), 2);
     EXPECT_EQ(arena.fighters[3].who, game::arena::Who::Cpu);

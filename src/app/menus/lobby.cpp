@@ -230,6 +230,7 @@ void App::start_arena() {
     arena.seconds = lobby.time * 60;
     arena.stage = lobby.stage;
     arena.teams = lobby.teams;
+    if (!arena.has_two_sides(who)) arena.teams = 0;  // friends without a foe fight each other
     if (!arena.has_two_sides(who)) return show_toast(tr::SAY_TWO_PLAYERS);
 
     std::string error;
