@@ -54,6 +54,8 @@
 constexpr const char* kTitle = "Tavi Brek in Solvane World";
 constexpr std::string_view kBuildId = "v1.0.0";  // marks the files that only the same build may use
 constexpr int kToastMs = 2500;
+constexpr uint64_t kNoticedMs = 1000;  // who pressed nothing for so long has seen the page
+constexpr int kKeyboard = 0;           // among the controllers; from 1 to 4 a pad's place
 
 using MenuSound = menu_sfx::Id;
 
@@ -213,6 +215,7 @@ struct App {
     // Who plays in the arena: 0 the keyboard, 1 to 4 a pad place, anything else nobody.
     std::array<int, 4> player_source = {-1, -1, -1, -1};
     int last_pad_player = 0;  // gave the last input: 0 the keyboard, 1 to 4 a pad place
+    std::array<uint64_t, 5> heard_from{};  // by controller: ms when pages begin to listen to it
 
     bool running = true;
     bool have_game = false;
@@ -306,7 +309,9 @@ struct App {
     void key_down(const SDL_KeyboardEvent& key);
     void gamepad_event(const SDL_Event& event);
     void read_display_hz();
-    bool do_action(int slot);  // a binding that works once for each press; false: no such one
+    bool do_action(int slot);       // a binding that works once for each press; false: no such one
+    void ask_for_menu(int opener);  // the controller that opens it
+    bool in_match(int controller) const;
     void to_pixels(float& x, float& y) const;  // from window points
 
     // input/bindings.cpp: players 0 to 3
@@ -433,6 +438,7 @@ struct App {
     bool repeats(int key);  // it acts again and again while it is held
     bool row_is_fixed();    // neither keys nor mouse may leave the row
     void menu_key(int key);
+    bool listens_to(int controller);  // asked for each press
     void pad_button_down(const SDL_GamepadButtonEvent& event);
     void watch_page_pads();
     void point_at(float x, float y);

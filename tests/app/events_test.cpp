@@ -203,7 +203,10 @@ TEST_F(Events, FourGamepadsJoinAMatchAndEachSteersItsOwnFighter) {
     constexpr int kPlaceOfSeat[] = {2, 0, 3, 1};  // seats go by who joins first
     for (int i = 0; i < 4; i++) plug_in();
     app->lobby.open = true;
-    for (const int place : kPlaceOfSeat) tap(place, SDL_GAMEPAD_BUTTON_SOUTH);
+    for (const int place : kPlaceOfSeat) tap(place, SDL_GAMEPAD_BUTTON_START);
+    tap(3, SDL_GAMEPAD_BUTTON_START);
+    EXPECT_TRUE(app->lobby.open) << "he only pressed twice";
+    app->heard_from = {};
     tap(3, SDL_GAMEPAD_BUTTON_START);
     game::arena::Arena& arena = app->game.arena;
     ASSERT_TRUE(arena.active);

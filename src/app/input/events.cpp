@@ -131,15 +131,29 @@ bool App::do_action(int slot) {
     if (transition.iris == Iris::Closing)
         return false;  // this game is over: nothing may be loaded into it
     switch (slot) {
-        case kMenu:
-            menu_request = true;
-            play_menu_sound(MenuSound::Choose);
-            return true;
+        case kMenu: ask_for_menu(last_pad_player); return true;
         case kOriginal: mode_switch_request = true; return true;
         case kSaveState: save_quick_state(); return true;
         case kLoadState: load_quick_state(""); return true;
         default: return false;
     }
+}
+
+// In a match the others press on until they have seen the menu, and that must choose nothing there.
+// A keyboard that isn't played with is at hand for whoever wants to go on.
+void App::ask_for_menu(int opener) {
+    menu_request = true;
+    play_menu_sound(MenuSound::Choose);
+    for (int controller = 0; controller <= 4; controller++) {
+        const bool presses_on = game.arena.active && controller != opener &&
+                                (controller != kKeyboard || in_match(kKeyboard));
+        heard_from[size_t(controller)] = presses_on ? now_ms() + kNoticedMs : 0;
+    }
+}
+
+bool App::in_match(int controller) const {
+    return game.arena.active &&
+           std::count(player_source.begin(), player_source.end(), controller) > 0;
 }
 
 void App::to_pixels(float& x, float& y) const {

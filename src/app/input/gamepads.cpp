@@ -77,8 +77,7 @@ void pad_removed(App& app, SDL_JoystickID id) {
     const bool in_play = app.plays() && app.quit_at == 0 && app.title.back_to_title == 0 &&
                          (app.game.arena.active || app.game_mode() >= 3);
     if (in_play && was_playing(app, *place, id)) {
-        app.menu_request = true;
-        app.play_menu_sound(MenuSound::Choose);
+        app.ask_for_menu(number_of(app, *place));
         SDL_Log("controller unplugged in play (%s, P%d's place): the menu opened",
                 name_of(place->gamepad), number_of(app, *place));
     }

@@ -73,7 +73,6 @@ void run_setup_key_down(App& app, SDL_Keycode key) {
 }
 
 void lobby_key_down(App& app, SDL_Keycode key) {
-    constexpr int kKeyboard = 0;
     switch (page_key(key)) {
         case PageKey::Erase:
         case PageKey::Back: app.lobby_key(kKeyboard, Menu::kBack); return;
@@ -115,6 +114,8 @@ int menu_key_of(SDL_Keycode key) {
 }
 
 void menu_key_down(App& app, SDL_Keycode key) {
+    const bool also_in_fights = key != SDLK_RETURN && key != SDLK_ESCAPE;
+    if (also_in_fights && !app.listens_to(kKeyboard)) return;
     if (const int page_key = menu_key_of(key); page_key >= 0) app.menu_key(page_key);
 }
 

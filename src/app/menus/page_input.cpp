@@ -9,6 +9,7 @@ namespace {
 constexpr uint64_t kPeekMs = 1000;
 constexpr uint64_t kRepeatAfterMs = 400;
 constexpr uint64_t kRepeatEveryMs = 100;
+constexpr uint64_t kHammeredMs = 400;
 constexpr int kStickOn = 16000;
 
 int held_direction(const PadPlace& place) {
@@ -94,12 +95,22 @@ bool App::repeats(int key) {
                           : lobby.rows()[size_t(lobby.row)].is_number;
 }
 
+// Whoever presses on hasn't looked yet. In a fight that goes on with longer breaks than in the
+// lobby, where some hammer the button they joined with.
+bool App::listens_to(int controller) {
+    uint64_t& from = heard_from[size_t(controller)];
+    if (now_ms() >= from) return true;
+    from = std::max(from, now_ms() + (active_menu() ? kNoticedMs : kHammeredMs));
+    return false;
+}
+
 // The stick and a held direction work too, so directions are watched rather than taken from events.
 void App::watch_page_pads() {
-    const bool listening = top_page() && capture_slot < 0;
     for (size_t i = 0; i < pads.size(); i++) {
         PadPlace& place = pads[i];
         const int direction = held_direction(place);
+        const bool presses_on = direction >= 0 && active_menu() && !listens_to(int(i) + 1);
+        const bool listening = top_page() && capture_slot < 0 && !presses_on;
         const bool pressed = direction != place.page_direction;
         const bool due = direction >= 0 && now_ms() >= place.repeat_at;
         place.page_direction = direction;
@@ -115,6 +126,7 @@ void App::watch_page_pads() {
 void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
     SDL_Gamepad* gamepad = SDL_GetGamepadFromID(event.which);
     const int player = last_pad_player - 1;
+    if (active_menu() && !listens_to(last_pad_player)) return;
     if (active_menu() && capture_slot >= 0) {
         if (capture_pad) bind_button(gamepad, event.button);
         watch_page_pads();  // before the page listens again: this press must not move through it
@@ -134,8 +146,10 @@ void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
         case SDL_GAMEPAD_BUTTON_EAST:
             return page_key(last_pad_player, east_confirms ? Page::kSelect : Page::kBack);
         case SDL_GAMEPAD_BUTTON_START:
-            if (lobby.open && !active_menu()) return start_arena();
-            return page_key(last_pad_player, Page::kSelect);
+            if (top_page() != &lobby || lobby.place_of(last_pad_player) < 0)
+                return page_key(last_pad_player, Page::kSelect);
+            if (listens_to(last_pad_player)) start_arena();
+            return;
         case SDL_GAMEPAD_BUTTON_BACK: return page_key(last_pad_player, Page::kBack);
         case SDL_GAMEPAD_BUTTON_LEFT_SHOULDER:
             return page_key(last_pad_player, Page::kPreviousPage);
