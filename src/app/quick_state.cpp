@@ -29,6 +29,7 @@ void App::save_quick_state() {
 bool App::load_quick_state(const std::string& path) {
     if (!may_use_states()) return false;
     tuning.scale.settle_for(1);
+    if (game_mode() < ram::kLevelStart) hero_pad = last_pad_player;
     std::string error;
     if (!game.load_state(path.empty() ? quick_state_path() : path, &error)) {
         show_toast(error);

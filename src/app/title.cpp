@@ -88,6 +88,7 @@ void App::finish_title_opening() {
 
 // The game starts when it sees its own button.
 void App::leave_title() {
+    hero_pad = last_pad_player;
     title.title_index = -1;
     title.button_hold = kStartHold;
 }
@@ -108,10 +109,8 @@ void App::choose_title_entry() {
 
 // One frame of the title screen's choice. The game sees no button until an entry was chosen.
 void App::choose_title_mode(GameInput& input) {
-    const uint8_t pad_bits = input.pad1 | input.pad2;
-    const uint8_t pressed = pad_bits & ~title.prev_pad_bits;
+    const uint8_t pressed = input.pressed;
     const bool select = (input.pause && !title.prev_pause) || (pressed & sms::pad::kButtons) != 0;
-    title.prev_pad_bits = pad_bits;
     title.prev_pause = input.pause;
 
     const int mode = game_mode();

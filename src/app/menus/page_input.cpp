@@ -135,6 +135,8 @@ void App::pad_button_down(const SDL_GamepadButtonEvent& event) {
     }
     if (!top_page()) {
         for (const int slot : {kOriginal, kSaveState, kLoadState, kMenu}) {
+            // Nobody else's pad may load an older game over the player's, nor save over it.
+            if ((slot == kSaveState || slot == kLoadState) && player != hero_place()) continue;
             if (pad_button_is(gamepad, event.button, slot, player)) do_action(slot);
         }
         return;
