@@ -89,6 +89,9 @@ void App::finish_title_opening() {
 // The game starts when it sees its own button.
 void App::leave_title() {
     hero_pad = last_pad_player;
+    if (hero_pad == kKeyboard) {  // whoever now picks up a pad plays with it
+        for (PadPlace& place : pads) place.active_at = 0;
+    }
     title.title_index = -1;
     title.button_hold = kStartHold;
 }

@@ -328,6 +328,12 @@ TEST_F(GameFrames, WhoeverChoseOnTheTitlePlays) {
     app->game.reset();
     EXPECT_EQ(press(1, SDL_GAMEPAD_BUTTON_RIGHT_STICK), std::string(tr::SAY_STATE_LOADED));
     EXPECT_EQ(app->hero_place(), 0) << "he chose to go on with it";
+
+    app->last_pad_player = kKeyboard;
+    app->leave_title();
+    EXPECT_EQ(app->hero_place(), -1);
+    app->pads[1].active_at = 2;
+    EXPECT_EQ(app->hero_place(), 1) << "he has taken over from the keyboard";
 }
 
 }  // namespace
