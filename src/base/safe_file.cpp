@@ -7,6 +7,9 @@
 
 #include <cerrno>
 #include <chrono>
+#include <mutex>
+#include <set>
+#include <system_error>
 #include <thread>
 
 namespace {
@@ -41,6 +44,45 @@ bool force_to_disk(int descriptor) {
     return fsync(descriptor) == 0 || errno == EINVAL || errno == ENOTSUP;
 }
 
+// Left alone, some file systems (XFS) write a new name first and its bytes half a minute later. A
+// busy disk takes seconds, so a thread waits for it. One for all: a held key saves the settings
+// thirty times a second, and as many threads would make the next save wait.
+class Forcer {
+  public:
+    void add(const std::string& path) {
+        const std::lock_guard lock(mutex_);
+        paths_.insert(path);
+        if (running_) return;
+        try {
+            std::thread(&Forcer::run, this).detach();
+            running_ = true;
+        } catch (const std::system_error&) {  // no thread to be had: the next save tries again
+        }
+    }
+
+  private:
+    void run() {
+        std::unique_lock lock(mutex_);
+        while (!paths_.empty()) {
+            const auto next = paths_.extract(paths_.begin());
+            lock.unlock();
+            const int descriptor = open(next.value().c_str(), O_RDONLY | O_CLOEXEC);
+            if (descriptor >= 0) {
+                fsync(descriptor);
+                close(descriptor);
+            }
+            lock.lock();
+        }
+        running_ = false;
+    }
+
+    std::mutex mutex_;
+    std::set<std::string> paths_;
+    bool running_ = false;
+};
+
+Forcer& g_forcer = *new Forcer;  // never destroyed: its thread may outlast main()
+
 }  // namespace
 
 FILE* open_write_temp(const std::string& path) {
@@ -60,6 +102,7 @@ bool commit_write_temp(FILE* file, const std::string& path, ToDisk to_disk) {
     const bool moved = written && closed && std::rename(temporary.c_str(), path.c_str()) == 0;
     if (!moved) std::remove(temporary.c_str());
     if (lock >= 0) close(lock);
+    if (moved && to_disk == ToDisk::Soon) g_forcer.add(path);
     return moved;
 }
 
