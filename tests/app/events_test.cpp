@@ -79,6 +79,17 @@ class Events : public testing::Test {
     Rumbled first, second;  // closing a gamepad tells it to be still
 };
 
+TEST_F(Events, AnotherScreenHasItsRateReadOnce) {
+    const auto read_anew = [&] {
+        app->pacing.pacing_window.samples = 5;  // measured on the screen before
+        app->watch_window();
+        return app->pacing.pacing_window.samples == 0;
+    };
+    app->window_state.screen = 7;
+    EXPECT_TRUE(read_anew());
+    EXPECT_FALSE(read_anew());
+}
+
 TEST_F(Events, FunctionKeysChangeThePictureOnceForEachPress) {
     play();
     press(SDL_SCANCODE_F4);
