@@ -297,6 +297,11 @@ TEST_F(Menus, BindsKeysAndButtons) {
     input("Return");
     EXPECT_EQ(page().items[size_t(jump)].value, "Press a key");
     input("F3");  // the program's own: it goes on waiting
+    // So is the letter F, here where a Dvorak keyboard has it.
+    SDL_KeyboardEvent f{};
+    f.scancode = SDL_SCANCODE_Y;
+    f.key = SDLK_F;
+    app->key_down(f);
     EXPECT_EQ(app->capture_slot, int(kJump));
     input("Down");
     EXPECT_EQ(page().row, jump) << "the key was bound, not used";

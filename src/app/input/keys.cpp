@@ -120,8 +120,10 @@ void menu_key_down(App& app, SDL_Keycode key) {
 }
 
 // Keys that the program needs for itself can't be bound.
-bool may_capture(int scancode) {
+bool may_capture(const SDL_KeyboardEvent& key) {
+    const int scancode = key.scancode;
     if (scancode < 1 || scancode > 511 || scancode == SDL_SCANCODE_F) return false;
+    if (key.key == SDLK_F) return false;  // elsewhere on Dvorak and other layouts
     if (scancode >= SDL_SCANCODE_F1 && scancode <= SDL_SCANCODE_F5) return false;
     if (scancode >= SDL_SCANCODE_F10 && scancode <= SDL_SCANCODE_F12) return false;
     const bool new_slots_key = scancode == SDL_SCANCODE_TAB || scancode == SDL_SCANCODE_GRAVE ||
@@ -153,7 +155,7 @@ void bind_key(App& app, int scancode) {
 
 void capture_key(App& app, const SDL_KeyboardEvent& key) {
     if (key.key != SDLK_ESCAPE && !app.capture_pad) {
-        if (!may_capture(key.scancode)) return app.show_toast(tr::SAY_KEY_TAKEN);
+        if (!may_capture(key)) return app.show_toast(tr::SAY_KEY_TAKEN);
         bind_key(app, key.scancode);
     }
     app.capture_slot = -1;
