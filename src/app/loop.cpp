@@ -86,7 +86,6 @@ void App::iterate() {
     Iteration iteration;
     Stopwatch watch;
     SDL_PumpEvents();
-    window_state.waits_since = 0;
     iteration.pump_ms = watch.lap();
     handle_events();
     take_picked_rom();

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -187,6 +188,22 @@ TEST_F(DrawnPicture, FollowsTheWindowWhileTheLoopIsHeld) {
     app->window_state.waits_since = 1;
     app->running = false;
     EXPECT_EQ(pictures(), 0) << "soon there is nothing to draw with";
+}
+
+// An iteration looks for events twice, and may be held either time.
+TEST_F(DrawnPicture, FollowsTheWindowUntilTheSecondLookIsOver) {
+    bool held = false;
+    std::function<void()> at_look = [&] { held = app->window_state.waits_since != 0; };
+    ASSERT_TRUE(SDL_InitSubSystem(SDL_INIT_JOYSTICK));
+    SDL_VirtualJoystickDesc pad;
+    SDL_INIT_INTERFACE(&pad);
+    pad.userdata = &at_look;
+    pad.Update = [](void* data) { (*static_cast<std::function<void()>*>(data))(); };
+    SDL_Joystick* opened = SDL_OpenJoystick(SDL_AttachVirtualJoystick(&pad));
+    ASSERT_NE(opened, nullptr);
+    iterate(2);
+    EXPECT_TRUE(held);
+    SDL_CloseJoystick(opened);
 }
 
 TEST_F(DrawnPicture, IsAsWideAsThePlayerWants) {
