@@ -122,6 +122,7 @@ TEST_F(DrawnPicture, IsShownAgainRatherThanDelayTheGame) {
     app->run_setup.open = true;
     for (int i = 0; i < 5; i++)
         EXPECT_EQ(drawn(kNoFrameDue), 1) << "a page moves although the game waits";
+    EXPECT_NE(app->pacing.picture_time, 1) << "nobody measures what a picture takes";
 }
 
 TEST_F(DrawnPicture, BecomesWiderWithTheFirstFrameThatWasBuiltSo) {
