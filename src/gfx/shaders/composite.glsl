@@ -84,7 +84,7 @@ const bool CALM = false;
 bool remastered() { return RICH && uMegaDrive > 0.5; }
 bool hi_canvas() { return !FLAT && uHiScale > 1.5; }
 
-// Values of uRows (render/draw/scene.h); 0 is every row of the picture.
+// Values of uRows, as Rows in render/draw/scene.cpp; 0 is every row of the picture.
 const int ONE_FOR_EACH_LINE = 1;  // of the canvas
 const int UNEVEN_IN_LINES = 2;    // only what is marked in those
 
