@@ -95,6 +95,7 @@ GameInput App::read_input() {
         SDL_Gamepad* gamepad = pads[place].gamepad;
         const uint8_t bits = pads[place].in_use() ? gamepad_pad_bits(gamepad, place) : 0;
         note_presses(place + 1, bits);
+        // A second player needs the second pad.
         if (!pads[place].in_use() || (place != hero && place != 1)) continue;
         (place == hero ? input.pad1 : input.pad2) |= bits;
         if (pad_slot_held(gamepad, kPause, place)) {

@@ -164,8 +164,7 @@ void Lobby::draw(render::Renderer& renderer, int width, int height) {
 
 void App::lobby_key(int controller, int key) {
     const bool seated = lobby.place_of(controller) >= 0;
-    // Who only looks on can join, but changes and ends nothing. Who has just joined may press
-    // twice.
+    // Who only looks on can join, and no more. Who has just joined may press twice.
     if (!seated && controller != kKeyboard && key != Page::kSelect) return;
     if (seated && key != Page::kBack && !listens_to(controller)) return;
     switch (key) {
