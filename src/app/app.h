@@ -328,7 +328,7 @@ struct App {
     bool key_held(const uint8_t* state, int slot) const;
     bool trigger_held(SDL_Gamepad* gamepad, int button) const;
     bool pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const;
-    bool any_pad_holds(int slot) const;
+    bool hero_pad_holds(int slot) const;
     void bind_button(SDL_Gamepad* gamepad, int button);  // to the slot that waits for one
     std::string binding_name(int slot, int player) const;
     uint8_t keyboard_pad_bits();

@@ -42,7 +42,7 @@ void App::read_fast_forward() {
     if (old_bindings()) {
         held = keys[SDL_SCANCODE_TAB];
     } else {
-        held = key_held(keys, kFastForward) || (!game.arena.active && any_pad_holds(kFastForward));
+        held = key_held(keys, kFastForward) || (!game.arena.active && hero_pad_holds(kFastForward));
     }
     const bool in_play = game.arena.active || game_mode() >= kFirstPlayMode;
     fast_forward = held && (in_play || switches().fast_forward_title);
@@ -51,11 +51,10 @@ void App::read_fast_forward() {
     every_picture = fast_forward && !switches().last_picture_only && keeps_up;
 }
 
-bool App::any_pad_holds(int slot) const {
-    for (int place = 0; place < 4; place++) {
-        if (pads[place].in_use() && pad_slot_held(pads[place].gamepad, slot, place)) return true;
-    }
-    return false;
+// The others may play with their triggers while they look on.
+bool App::hero_pad_holds(int slot) const {
+    const int hero = hero_place();
+    return hero >= 0 && pad_slot_held(pads[hero].gamepad, slot, hero);
 }
 
 // A recorded input file plays in place of the keyboard.
@@ -137,7 +136,7 @@ void App::follow_settings() {
 
 bool App::rewind_held() {
     const uint8_t* keys = script.keyboard_state();
-    if (!old_bindings()) return key_held(keys, kRewind) || any_pad_holds(kRewind);
+    if (!old_bindings()) return key_held(keys, kRewind) || hero_pad_holds(kRewind);
     for (const SDL_Scancode key : {SDL_SCANCODE_C, SDL_SCANCODE_L, SDL_SCANCODE_R}) {
         if (keys[key] && key_slot(key) < 0) return true;
     }

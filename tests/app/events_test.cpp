@@ -170,7 +170,8 @@ TEST_F(Events, AnUntouchedGamepadHoldsNothing) {
         EXPECT_EQ(input.pad1, touched ? sms::pad::kLeft : 0)
             << "or the title waits for its release";
         EXPECT_EQ(input.arena[0], touched ? sms::pad::kLeft : 0);
-        EXPECT_EQ(app->any_pad_holds(kLeft), touched) << "as rewind and fast forward are asked for";
+        EXPECT_EQ(app->hero_pad_holds(kLeft), touched)
+            << "as rewind and fast forward are asked for";
     }
 }
 

@@ -313,6 +313,10 @@ TEST_F(GameFrames, WhoeverChoseOnTheTitlePlays) {
     ASSERT_GE(app->game_mode(), 3);
     app->last_pad_player = 1;
     EXPECT_NE(app->read_input().pad1, 0) << "somebody else picked up a pad";
+    app->pads[0].trigger_held[0] = true;
+    EXPECT_FALSE(app->rewind_held()) << "he only plays with its trigger";
+    app->pads[2].trigger_held[0] = true;
+    EXPECT_TRUE(app->rewind_held());
 
     const auto press = [&](int pad, SDL_GamepadButton button) {
         app->last_pad_player = pad;
