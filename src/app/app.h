@@ -77,6 +77,7 @@ struct TitleChoice {
     bool title_armed = false;  // a press during the title's opening opens the choice
     int button_hold = 0;       // frames for which button 1 is held for the player
     int back_to_title = 0;     // asked for with the original art; counts frames waited
+    // What each controller held in the last frame.
     uint8_t prev_pad_bits[5] = {};
     bool prev_pause = false;
 };
@@ -328,7 +329,6 @@ struct App {
     bool key_held(const uint8_t* state, int slot) const;
     bool trigger_held(SDL_Gamepad* gamepad, int button) const;
     bool pad_slot_held(SDL_Gamepad* gamepad, int slot, int player) const;
-    bool hero_pad_holds(int slot) const;
     void bind_button(SDL_Gamepad* gamepad, int button);  // to the slot that waits for one
     std::string binding_name(int slot, int player) const;
     uint8_t keyboard_pad_bits();
@@ -341,6 +341,7 @@ struct App {
     void read_fast_forward();
     GameInput read_input();
     int hero_place() const;  // of the pad that plays player 1, -1 for none
+    bool hero_pad_holds(int slot) const;
     void replay_movie(GameInput& input);
     void forget_taps();  // once the game or a page has seen them
     bool hold_back(GameInput& input);

@@ -72,7 +72,7 @@ void App::replay_movie(GameInput& input) {
 // it is the first pad in use, not one that lies beside it or a receiver whose pad is off.
 int App::hero_place() const {
     const int chooser = game_mode() < kFirstPlayMode ? last_pad_player : hero_pad;
-    if (chooser != 0 && pads[size_t(chooser - 1)].in_use()) return chooser - 1;
+    if (chooser != kKeyboard && pads[size_t(chooser - 1)].in_use()) return chooser - 1;
     const auto first = std::find_if(pads.begin(), pads.end(), std::mem_fn(&PadPlace::in_use));
     return first == pads.end() ? -1 : int(first - pads.begin());
 }
