@@ -1,10 +1,7 @@
 // Quick save and load: one file, two keys, and a toast that says how it went.
 
 #include "app/app.h"
-#include "game_data/ram.h"
 #include "text/texts.h"
-
-namespace ram = game::ram;
 
 bool App::may_use_states() {
     if (!have_game) return false;
@@ -20,7 +17,7 @@ std::string App::quick_state_path() const {
 void App::save_quick_state() {
     if (!may_use_states()) return;
     // Nobody comes back to the title or its demo, and a saved game would be lost for it.
-    if (game_mode() < ram::kLevelStart) return;
+    if (!in_play()) return;
     std::string error;
     const bool saved = game.save_state(quick_state_path(), &error);
     show_toast(saved ? std::string(tr::SAY_STATE_SAVED) : error);
@@ -29,7 +26,7 @@ void App::save_quick_state() {
 bool App::load_quick_state(const std::string& path) {
     if (!may_use_states()) return false;
     tuning.scale.settle_for(1);
-    if (game_mode() < ram::kLevelStart) hero_pad = last_pad_player;
+    if (!in_play()) player_source = {last_pad_player, kNobody, kNobody, kNobody};
     std::string error;
     if (!game.load_state(path.empty() ? quick_state_path() : path, &error)) {
         show_toast(error);

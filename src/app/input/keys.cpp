@@ -114,9 +114,10 @@ int menu_key_of(SDL_Keycode key) {
 }
 
 void menu_key_down(App& app, SDL_Keycode key) {
-    const bool also_in_fights = key != SDLK_RETURN && key != SDLK_ESCAPE;
-    if (also_in_fights && !app.listens_to(kKeyboard)) return;
-    if (const int page_key = menu_key_of(key); page_key >= 0) app.menu_key(page_key);
+    const int page_key = menu_key_of(key);
+    const bool always = key == SDLK_RETURN || key == SDLK_ESCAPE;
+    if (page_key >= 0 && (always || app.page_hears(kKeyboard, page_key >= Menu::kSelect)))
+        app.menu_key(page_key);
 }
 
 // Keys that the program needs for itself can't be bound.
@@ -244,7 +245,10 @@ void App::key_down(const SDL_KeyboardEvent& key) {
         settings.fullscreen = settings.fullscreen == 0;
         settings.fullscreen_chosen = 1;
         set_fullscreen(settings.fullscreen != 0);
-        input_latch.pause |= key.key == SDLK_RETURN;  // with Alt it mustn't pause the game as well
+        if (key.key == SDLK_RETURN) {  // with Alt it mustn't pause the game or choose as well
+            input_latch.pause = true;
+            input_latch.pressed |= kPausePressed;
+        }
     } else if (page) {
         menu_key_down(*this, key.key);
     } else if (run_setup.open) {
