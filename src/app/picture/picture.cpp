@@ -307,7 +307,8 @@ void App::show_toast(const std::string& text, int ms) {
 
 void App::draw_overlays(int width, int height) {
     if (hand_off.run_cover) renderer.draw_rect(0, 0, float(width), float(height), kBlack);
-    if (std::exchange(mode_switch_request, false)) switch_picture_mode();
+    // Behind the making's screen nobody would see what a press has changed.
+    if (std::exchange(mode_switch_request, false) && !making.pack_making()) switch_picture_mode();
     draw_game_overlay(width, height);
     if (transition.iris == Iris::Closing && !transition.quit_iris &&
         now_ms() - transition.iris_start >= kIrisMs) {
