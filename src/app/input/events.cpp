@@ -142,9 +142,12 @@ bool App::do_action(int slot) {
 }
 
 void App::ask_for_menu(int opener) {
-    if (menu_request || !may_open_menu(opener)) return;
+    // Somebody else's pad, or whoever holds a key down would play on in the menu.
+    const bool looks_on = opener != kKeyboard && !plays_with(opener);
+    if (menu_request || (looks_on && keyboard_pad_bits() != 0)) return;
     menu_request = true;
-    give_page(opener);
+    page_owner = opener;
+    page_used_at = now_ms();
     play_menu_sound(MenuSound::Choose);
 }
 
