@@ -114,7 +114,8 @@ void App::choose_title_entry() {
 // One frame of the title screen's choice. The game sees no button until an entry was chosen.
 void App::choose_title_mode(GameInput& input) {
     const uint8_t pressed = input.pressed;
-    const bool select = (pressed & (sms::pad::kButtons | kPausePressed)) != 0;
+    const bool paused = input.pause && (pressed & kPausePressed) != 0;
+    const bool select = paused || (pressed & sms::pad::kButtons) != 0;
 
     const int mode = game_mode();
     const bool ready = (ram::read(game.machine, ram::kMode) & 0x80) != 0;

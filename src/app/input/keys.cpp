@@ -155,6 +155,7 @@ void bind_key(App& app, int scancode) {
 }
 
 void capture_key(App& app, const SDL_KeyboardEvent& key) {
+    if (key.key != SDLK_ESCAPE && !app.page_hears(kKeyboard, false)) return;
     if (key.key != SDLK_ESCAPE && !app.capture_pad) {
         if (!may_capture(key)) return app.show_toast(tr::SAY_KEY_TAKEN);
         bind_key(app, key.scancode);
@@ -245,10 +246,7 @@ void App::key_down(const SDL_KeyboardEvent& key) {
         settings.fullscreen = settings.fullscreen == 0;
         settings.fullscreen_chosen = 1;
         set_fullscreen(settings.fullscreen != 0);
-        if (key.key == SDLK_RETURN) {  // with Alt it mustn't pause the game or choose as well
-            input_latch.pause = true;
-            input_latch.pressed |= kPausePressed;
-        }
+        input_latch.pause |= key.key == SDLK_RETURN;  // with Alt it mustn't pause the game as well
     } else if (page) {
         menu_key_down(*this, key.key);
     } else if (run_setup.open) {
