@@ -71,7 +71,7 @@ GameInput App::read_input() {
         bits |= pause ? kPausePressed : 0;
         const int before = std::exchange(title.prev_pad_bits[controller], bits);
         const int pressed = bits & ~(before | input_latch.pressed);  // none that closed a page
-        if (pressed != 0 && game_hears(controller)) input.pressed |= pressed;
+        if (pressed != 0 && game_takes_press(controller)) input.pressed |= pressed;
     };
     note_presses(kKeyboard, input.pad1, input.pause);
     for (int place = 0; place < 4; place++) {

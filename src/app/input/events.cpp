@@ -141,16 +141,6 @@ bool App::do_action(int slot) {
     }
 }
 
-void App::ask_for_menu(int opener) {
-    // Somebody else's pad, or whoever holds a key down would play on in the menu.
-    const bool looks_on = opener != kKeyboard && !plays_with(opener);
-    if (menu_request || (looks_on && keyboard_pad_bits() != 0)) return;
-    menu_request = true;
-    page_owner = opener;
-    page_used_at = now_ms();
-    play_menu_sound(MenuSound::Choose);
-}
-
 void App::to_pixels(float& x, float& y) const {
     int width = 1, height = 1, pixel_width = 1, pixel_height = 1;
     SDL_GetWindowSize(window, &width, &height);

@@ -91,7 +91,8 @@ struct Lobby : Page {
     int seats[4] = {-1, -1, -1, -1};  // the controller of each seat: 0 the keyboard, -1 nobody
     int bots = 0, lives = 0, enemies = 0, target = 0, cpu_level = 0, time = 0, stage = 0, teams = 0;
     std::vector<Hint> hints;
-    uint64_t now_ms = 0;  // empty seats tell one thing after the other
+    uint64_t now_ms = 0;     // empty seats tell one thing after the other
+    uint64_t joined_at = 0;  // ms; the last of those who sit there
 
     int place_of(int controller) const;  // its seat, -1 for none
     void join(int controller);           // takes the first free seat, if there is one

@@ -297,7 +297,10 @@ void App::build_menu() {
     Page* page = top_page();
     if (!page) return;
     SDL_Gamepad* pad = last_pad_player > 0 ? pads[size_t(last_pad_player - 1)].gamepad : nullptr;
-    page->back_key = pad ? back_name(pad) : "ESC";
+    const bool waits = page == &lobby && lobby.place_of(last_pad_player) > 0;
+    page->back_key = !pad    ? "ESC"
+                     : waits ? button_name(pad, SDL_GAMEPAD_BUTTON_BACK)
+                             : back_name(pad);
 }
 
 void App::open_page(Menu::Kind kind) {
@@ -339,8 +342,7 @@ Menu* App::active_menu() {
         std::find_if(menus.rbegin(), menus.rend(), [](const Menu& page) { return page.open; });
     if (top != menus.rend()) return &*top;
     if (notices.empty()) return nullptr;
-    page_owner = kKeyboard;
-    page_used_at = now_ms();  // who plays on hasn't read it
+    use_page(kKeyboard);  // among several, who plays on hasn't read it
     message = {};
     message.open = true;
     message.kind = Kind::Message;
