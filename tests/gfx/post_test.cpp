@@ -125,9 +125,13 @@ TEST_P(PostTest, SharpTakesTheAverageOfTheCoveredTexels) {
     // clang-format on
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
-        const Picture picture =
-            drawn(device(), "post:sharp", source, c.w, c.h, {{"MegaDrive", 0}, {"AreaOld", 0}});
+        const std::vector<Param> params = {{"MegaDrive", 0}, {"AreaOld", 0}};
+        const Picture picture = drawn(device(), "post:sharp", source, c.w, c.h, params);
         EXPECT_LE(largest_difference(picture, area_scaled(source, c.w, c.h)), c.allowed);
+        if (c.w >= kW && c.h >= kH) {
+            const Picture same = drawn(device(), "post:sharp_larger", source, c.w, c.h, params);
+            EXPECT_EQ(same.pixels, picture.pixels);
+        }
         keep_picture(picture, "sharp_" + std::to_string(c.w) + "_" + gpu_name({GetParam(), 0}));
     }
 }

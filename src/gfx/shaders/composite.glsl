@@ -335,7 +335,7 @@ void main() {
         if (i < samples) sum += weight * colour;  // see README.md on loops
     } while (++i < samples);
     // A mixture by simple shares often lies exactly between two of the target's 256 steps. This little
-    // more makes every GPU take the upper one: post_sharp.frag can turn one step into several.
+    // more makes every GPU take the upper one: post_sharp.glsl can turn one step into several.
     sum += 0.05 / 255.0;
     // Halfway between two steps a mixture may take the upper one in some rows of a line only.
     bool mixture = samples > 1 || uBdN > 0;

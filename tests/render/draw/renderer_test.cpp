@@ -183,6 +183,13 @@ TEST_P(RendererTest, TheSharpShaderKeepsPixelsAtWholeScales) {
     }
 }
 
+TEST_P(RendererTest, ASmallWindowShowsEveryPixel) {
+    for (int x = 0; x < 256; x += 2) paint(*frame_, {x, 0, 1, 192}, kSceneCell);
+    renderer_.set_frame(*frame_, nullptr);
+    resize(128, 96);
+    for (const uint32_t pixel : draw({}).pixels) ASSERT_NEAR(pixel & 0xFF, 128, 1);
+}
+
 TEST_P(RendererTest, ChoosesPostShaders) {
     std::string error;
     for (const int wrong : {-1, 7}) {
