@@ -1,3 +1,4 @@
 #version 450
 #extension GL_GOOGLE_include_directive : require
+const bool DEPTH = true, ART = true, RESTLESS = true, MOTION = true;
 #include "composite.glsl"

@@ -1,6 +1,4 @@
 #version 450
-// The same for backdrops without weather, and without layers that water moves or colours.
 #extension GL_GOOGLE_include_directive : require
-#define COMPOSITE_FLAT
-#define COMPOSITE_CALM
+const bool DEPTH = false, ART = true, RESTLESS = false, MOTION = true;
 #include "composite.glsl"

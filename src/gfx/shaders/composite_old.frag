@@ -2,4 +2,5 @@
 // The same picture by the earlier, slower steps, kept to compare speed and pixels.
 #extension GL_GOOGLE_include_directive : require
 #define COMPOSITE_OLD
+const bool DEPTH = true, ART = true, RESTLESS = true, MOTION = true;
 #include "composite.glsl"

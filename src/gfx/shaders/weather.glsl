@@ -21,7 +21,7 @@ vec4 mist(vec2 at, bool odd) {
 
 // Colour at p; alpha 0 where there is none.
 vec4 weather(vec2 p) {
-    if (CALM || uWx == NO_WEATHER || (uWx == BUBBLES && p.y < uWaterY)) return vec4(0.0);
+    if (!RESTLESS || uWx == NO_WEATHER || (uWx == BUBBLES && p.y < uWaterY)) return vec4(0.0);
     p += NUDGE;
     vec2 at = vec2(p.x + 0.8 * uBdCam.x, p.y);
     if (uWx == MIST) return mist(at, mod(floor(p.x) + floor(p.y), 2.0) > 0.5);
