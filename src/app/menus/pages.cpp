@@ -297,10 +297,9 @@ void App::build_menu() {
     Page* page = top_page();
     if (!page) return;
     SDL_Gamepad* pad = last_pad_player > 0 ? pads[size_t(last_pad_player - 1)].gamepad : nullptr;
+    // Who waits in the lobby gets up with the button that is called so.
     const bool waits = page == &lobby && lobby.place_of(last_pad_player) > 0;
-    page->back_key = !pad    ? "ESC"
-                     : waits ? button_name(pad, SDL_GAMEPAD_BUTTON_BACK)
-                             : back_name(pad);
+    page->back_key = !pad ? "ESC" : waits ? "" : back_name(pad);
 }
 
 void App::open_page(Menu::Kind kind) {
