@@ -654,6 +654,13 @@ TEST_F(Menus, MeetInTheLobby) {
     EXPECT_TRUE(lobby.open) << "somebody has only just joined";
     input("Pad2=back");
 
+    lobby.seats[0] = 2;
+    all({"Z", "Up", "X"});
+    EXPECT_EQ(lobby.place_of(0), 1);
+    EXPECT_EQ(lobby.row, int(Lobby::kStartRow)) << "who plays with keys waits too";
+    lobby.seats[0] = 0;
+    lobby.seats[1] = -1;
+
     all({"Down", "Right"});
     EXPECT_EQ(lobby.bots, 1);
     EXPECT_TRUE(lobby.computer_at(1));

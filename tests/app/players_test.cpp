@@ -77,7 +77,7 @@ TEST_F(Players, APageIsForWhoeverOpenedIt) {
         {"with the keyboard", {kKeyboard, 1, kNo, kNo}, 1, kKeyboard, Nothing, Closes},
         {"beside the keyboard", {kKeyboard, 1, kNo, kNo}, kKeyboard, 1, Nothing, Closes},
         {"nobody plays with the keyboard", {1, 2, kNo, kNo}, 1, kKeyboard, Counts, Counts},
-        {"whoever pressed Esc goes on by pad", {1, 2, kNo, kNo}, kKeyboard, 2, Nothing, Counts},
+        {"they pressed Esc on the keyboard", {1, 2, kNo, kNo}, kKeyboard, 2, Nothing, Closes},
         {"a battery is empty", {1, kGone, kNo, kNo}, kGone, 1, Nothing, Closes},
         {"somebody who looks on opened it", {1, 2, kNo, kNo}, 3, 2, Closes, Closes},
         {"alone against computers", {1, kNo, kNo, kNo}, kKeyboard, 1, Counts, Counts},
@@ -98,8 +98,10 @@ TEST_F(Players, APageIsForWhoeverOpenedIt) {
 TEST_F(Players, WhoUsesThePageKeepsIt) {
     play(game::ram::kPlay, {1, 2, kNobody, kNobody}, true);
     open_menu(kKeyboard);
-    app->frame_count += 3000;
-    EXPECT_EQ(press(2), Counts);
+    app->frame_count += 2900;
+    EXPECT_FALSE(app->page_takes_press(2, false));
+    app->frame_count += 100;
+    EXPECT_TRUE(app->page_takes_press(2, false)) << "by now he has seen it, and moves in it";
     for (int i = 0; i < 3; i++) {
         app->frame_count += 2000;
         EXPECT_EQ(press(1), Nothing) << "it is the other's now";
@@ -127,7 +129,7 @@ TEST_F(Players, SomePagesTakeOnlySomeOfTheirPresses) {
     app->frame_count += 100;
     EXPECT_EQ(press(1), Nothing) << "who fights on hasn't read it";
     app->frame_count += 3000;
-    EXPECT_EQ(press(1), Counts);
+    EXPECT_EQ(press(1), Closes);
 }
 
 // A wrapper's pad beside the real one.
