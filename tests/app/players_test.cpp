@@ -55,7 +55,7 @@ TEST_F(Players, APageIsForWhoeverOpenedIt) {
     };
     constexpr int kNo = kNobody;
     const Case classic[] = {
-        // who plays                              players         opens      presses    soon later
+        // what happens, who plays, who opens the page, who presses, then soon and in a while
         {"he goes on with what he opened it with", {1, kNo, kNo, kNo}, 1, 1, Counts, Counts},
         {"or with the keyboard", {1, kNo, kNo, kNo}, 1, kKeyboard, Counts, Counts},
         {"or the other way round", {1, kNo, kNo, kNo}, kKeyboard, 1, Counts, Counts},

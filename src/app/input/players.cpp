@@ -90,8 +90,8 @@ bool App::page_takes_press(int controller, bool may_close) {
     bool counts = controller == page_owner || (controller == kKeyboard && !plays);
     counts |= capture_slot >= 0 && controller == controls_device;  // it waits for his button
     counts |= is_alone(*this) && plays && players_page;            // by keyboard and pad in turn
-    // He may have opened the page by pad, and can look round. If it was a friend, his next jump
-    // mustn't choose anything.
+    // Who plays with keys may have opened the page by pad, and can look round in it. If it was a
+    // friend, the player's next jump mustn't choose anything.
     counts |= any_pad && (keys_page || (plays && !may_close));
     if (counts) {
         page_used_at = now_ms();
