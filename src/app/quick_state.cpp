@@ -26,7 +26,7 @@ void App::save_quick_state() {
 bool App::load_quick_state(const std::string& path) {
     if (!may_use_states()) return false;
     tuning.scale.settle_for(1);
-    if (!in_play()) player_source = {last_pad_player, kNobody, kNobody, kNobody};
+    if (!in_play()) set_players({last_pad_player, kNobody, kNobody, kNobody});
     std::string error;
     if (!game.load_state(path.empty() ? quick_state_path() : path, &error)) {
         show_toast(error);

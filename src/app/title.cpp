@@ -92,7 +92,7 @@ void App::finish_title_opening() {
 
 // The game starts when it sees its own button.
 void App::leave_title() {
-    player_source = {last_pad_player, kNobody, kNobody, kNobody};
+    set_players({last_pad_player, kNobody, kNobody, kNobody});
     title.title_index = -1;
     title.button_hold = kStartHold;
 }

@@ -65,7 +65,7 @@ void mouse_wheel(App& app, const SDL_MouseWheelEvent& wheel) {
     const int steps = int(app.wheel_turned);
     app.wheel_turned -= float(steps);
     if (app.capture_slot >= 0) return;
-    for (int i = 0; i < std::abs(steps); i++) app.page_key(0, steps > 0 ? Page::kUp : Page::kDown);
+    for (int i = 0; i < std::abs(steps); i++) app.mouse_key(steps > 0 ? Page::kUp : Page::kDown);
 }
 
 void file_dropped(App& app, const char* path) {

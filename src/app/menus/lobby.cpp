@@ -243,7 +243,7 @@ void App::start_arena() {
     // The start took its time, which the loop must not try to make up for.
     clear_game_sound();
     pacing.last_counter = SDL_GetPerformanceCounter();
-    std::copy_n(lobby.seats, 4, player_source.begin());
+    set_players(std::to_array(lobby.seats));
     lobby.open = false;
     input_latch = kAllInput;
     cover_until_next_picture();
