@@ -45,7 +45,11 @@ bool start_sdl(bool loose, std::string* missing) {
     }
     if (!SDL_Init(SDL_INIT_VIDEO)) {
         const std::string why = SDL_GetError();
-        std::fprintf(stderr, "SDL: %s\n", why.c_str());
+        std::fprintf(stderr,
+                     "SDL: %s\n"
+                     "Without a screen SDL_VIDEO_DRIVER=offscreen plays all the same: see "
+                     "docs/switches.md\n",
+                     why.c_str());
         SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, kTitle,
                                  tr::fill(tr::GFX_FAILED, {{"why", why}}).c_str(), nullptr);
         return false;

@@ -105,6 +105,13 @@ TEST_F(Program, LeavesAGpuAloneThatCrashedBefore) {
 }
 
 #ifndef __APPLE__
+TEST_F(Program, TellsHowToPlayWithoutAScreen) {
+    set("SDL_VIDEO_DRIVER", "x11");
+    starter = "env -u DISPLAY -u WAYLAND_DISPLAY timeout 60";
+    EXPECT_EQ(run(rom), 1);
+    EXPECT_THAT(output, HasSubstr("SDL_VIDEO_DRIVER=offscreen"));
+}
+
 TEST_F(Program, TakesOpenGLBeforeAVulkanThatIsWorse) {
     // Lists, since there may be 32-bit twins. Mesa's Vulkan on the processor also plays that of old
     // Intel GPUs, by its file's name.
