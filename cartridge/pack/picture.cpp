@@ -95,7 +95,6 @@ bool is_empty(const Tile& tile) {
 }
 
 int find_flipped(const std::vector<Tile>& tiles, const Tile& tile) {
-    constexpr int kFlipX = 0x200, kFlipY = 0x400;
     const Tile looks[] = {tile, mirrored(tile), upside_down(tile), upside_down(mirrored(tile))};
     const int flips[] = {0, kFlipX, kFlipY, kFlipX | kFlipY};
     for (size_t number = 0; number < tiles.size(); number++) {

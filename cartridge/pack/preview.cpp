@@ -8,8 +8,6 @@ namespace pack {
 
 namespace {
 
-constexpr int kFlipX = 0x200, kFlipY = 0x400, kSpriteColors = 0x800, kTileBits = 0x1FF;
-
 class Image {
   public:
     Image(int width, int height) : width_(width), colors_(size_t(width * height)) {}

@@ -19,9 +19,8 @@ namespace {
 constexpr size_t kMostEntries = 1200;  // 20 seconds
 
 constexpr size_t kVdpHead = offsetof(sms::Vdp, pixels);  // the picture is drawn again anyway
-constexpr size_t kMessageSize = 4;
 constexpr size_t kImageSize =
-    sizeof(Z80) + kVdpHead + sizeof(uint32_t) + kImageTailSize + kMessageSize;
+    sizeof(Z80) + kVdpHead + sizeof(uint32_t) + kImageTailSize + msgtext::kTailSize;
 static_assert(kImageSize == 24'794);
 
 template <typename Machine, typename Io>
@@ -71,7 +70,7 @@ void Game::rw_capture(std::vector<uint8_t>& out) const {
     out.reserve(kImageSize + sizeof(engine::PatchState));
     ImageWriter write{out};
     image_body(machine, write);
-    uint8_t message[kMessageSize];
+    uint8_t message[msgtext::kTailSize];
     msgtext::snapshot_tail(message);
     write(message);
     write(engine::patch_state);
@@ -80,8 +79,8 @@ void Game::rw_capture(std::vector<uint8_t>& out) const {
 void Game::rw_put(const std::vector<uint8_t>& image) {
     ImageReader read{image};
     image_body(machine, read);
-    resume(read.in.data(), kMessageSize);
-    read.in = read.in.subspan(kMessageSize);
+    resume(read.in.data(), msgtext::kTailSize);
+    read.in = read.in.subspan(msgtext::kTailSize);
     read(engine::patch_state);
 }
 

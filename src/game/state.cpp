@@ -28,8 +28,7 @@ constexpr size_t kLargestFile = 64 * 1024 * 1024;
 
 constexpr size_t kTagAt = kMagicSize + sizeof(Z80) + sizeof(sms::Vdp) + kImageTailSize;
 constexpr size_t kMessageAt = kTagAt + sizeof(Game::ModeTag);
-constexpr size_t kMessageSize = 4;  // 3 in older files, which knew one language
-static_assert(kTagAt == 246'242 && kMessageAt + kMessageSize == 246'258);
+static_assert(kTagAt == 246'242 && kMessageAt + msgtext::kTailSize == 246'258);
 
 bool starts_with(const std::vector<uint8_t>& bytes, size_t at, const char* magic) {
     return bytes.size() >= at + kMagicSize && std::memcmp(&bytes[at], magic, kMagicSize) == 0;
@@ -42,8 +41,9 @@ uint64_t checksum(const std::vector<uint8_t>& bytes) {
     return sum;
 }
 
+// Older files end before the message, or leave out its language.
 bool has_tag(size_t size) {
-    return size == kMessageAt || size == kMessageAt + 3 || size == kMessageAt + kMessageSize;
+    return size == kMessageAt || size == kMessageAt + 3 || size == kMessageAt + msgtext::kTailSize;
 }
 
 Game::ModeTag read_tag(const std::vector<uint8_t>& bytes) {
@@ -77,7 +77,7 @@ Game::ModeTag Game::mode_tag() const {
 
 void Game::snapshot(std::vector<uint8_t>& out) const {
     out.clear();
-    out.reserve(kMessageAt + kMessageSize + kSumSize);
+    out.reserve(kMessageAt + msgtext::kTailSize + kSumSize);
     ImageWriter write{out};
     write.bytes(kMagic, kMagicSize);
     write(machine.cpu);
@@ -86,7 +86,7 @@ void Game::snapshot(std::vector<uint8_t>& out) const {
     ModeTag tag = mode_tag();
     tag.ending_text = endtext::state_tag(machine);
     write(tag);
-    uint8_t message[kMessageSize];
+    uint8_t message[msgtext::kTailSize];
     msgtext::snapshot_tail(message);
     write(message);
 }
@@ -112,8 +112,8 @@ bool Game::restore(const std::vector<uint8_t>& bytes, std::string* err) {
     settle(machine, sound_rate);
     load_marked_stage();  // what follows reads the level's image
 
-    uint8_t message[kMessageSize] = {0, 0xFF, 0xFF, 0};  // no box open
-    size_t message_size = kMessageSize;
+    uint8_t message[msgtext::kTailSize] = {0, 0xFF, 0xFF, 0};  // no box open
+    size_t message_size = msgtext::kTailSize;
     if (bytes.size() > kMessageAt) {
         message_size = bytes.size() - kMessageAt;
         std::copy_n(&bytes[kMessageAt], message_size, message);

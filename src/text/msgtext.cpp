@@ -185,7 +185,7 @@ bool wants_patch() {
     return g_messages && !g_english_held && (speaks || g_redirected != 0);
 }
 
-void snapshot_tail(uint8_t out[4]) {
+void snapshot_tail(uint8_t out[kTailSize]) {
     out[0] = uint8_t(g_box.number);
     out[1] = g_box.pointer & 0xFF;
     out[2] = g_box.pointer >> 8;
@@ -198,7 +198,7 @@ void restore_tail(sms::Machine& machine, const uint8_t* tail, size_t size) {
     g_box = {};
     if (!knows(tail[0])) return;
     g_box.number = tail[0];
-    const bool has_language = size == 4 && tail[3] >= 1 && tail[3] <= tr::kLanguages;
+    const bool has_language = size == kTailSize && tail[3] >= 1 && tail[3] <= tr::kLanguages;
     g_box.language = has_language ? tr::lang(tail[3] - 1) : tr::current();
     g_box.pointer = uint16_t(tail[1] | tail[2] << 8);
     write_text(machine);

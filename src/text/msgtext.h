@@ -57,8 +57,9 @@ bool english_held();
 // The game object asks before each frame and switches the patch "msgtext" accordingly.
 bool wants_patch();
 
-// Four bytes of a saved state: the open box, its pointer and its language.
-void snapshot_tail(uint8_t out[4]);
+// A saved state's end: the open box, its pointer and its language.
+inline constexpr size_t kTailSize = 4;
+void snapshot_tail(uint8_t out[kTailSize]);
 void restore_tail(sms::Machine& machine, const uint8_t* tail, size_t size);
 
 // The box as the picture shows it. The picture worker sets its copy for its own thread.
