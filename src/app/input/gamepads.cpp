@@ -52,7 +52,7 @@ void pad_added(App& app, SDL_JoystickID id) {
         place = {.gamepad = SDL_OpenGamepad(id)};
         SDL_Log("controller connected: %s (opened in %.0f ms)", name_of(place.gamepad),
                 double(SDL_GetTicks() - start));
-        // The spare that somebody alone switched on took the place of his own, which comes later.
+        // While his pad was off he may have switched on a spare, which took its place.
         const int number = number_of(app, place);
         if (app.own_source[0] == kNobody && !app.plays_with(number)) app.own_source[0] = number;
         return;
