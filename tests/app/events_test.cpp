@@ -325,6 +325,18 @@ TEST_F(Events, WhoIsAloneGoesBackToHisPadAlsoWhenTheSpareTookItsPlace) {
     }
 }
 
+TEST_F(Events, APadThatIsBackGetsItsPlaceAgain) {
+    play();
+    app->script.parse("1:Pad=a,2:Pad2=a,3:Unplug=,4:Unplug=2,5:Pad2=a");
+    for (uint64_t frame = 1; frame <= 5; frame++) {
+        app->script.play(frame, nullptr);
+        app->handle_events();
+        if (frame == 4) app->ask_for_menu(2);  // as if somebody had played with it
+    }
+    EXPECT_EQ(app->pads[0].gamepad, nullptr) << "its owner went home before";
+    EXPECT_NE(app->pads[1].gamepad, nullptr);
+}
+
 TEST_F(Events, TriggersActAsButtonsWithSomePlay) {
     play();
     app->player_source[0] = 1;

@@ -44,19 +44,27 @@ void log_unknown(SDL_JoystickID id) {
         SDL_Log("controller not used: SDL doesn't know the buttons of %s (see the README)", name);
 }
 
-void pad_added(App& app, SDL_JoystickID id) {
-    if (find_place(app, id)) return;
-    for (PadPlace& place : app.pads) {
-        if (place.gamepad) continue;
-        const uint64_t start = SDL_GetTicks();
-        place = {.gamepad = SDL_OpenGamepad(id)};
-        SDL_Log("controller connected: %s (opened in %.0f ms)", name_of(place.gamepad),
-                double(SDL_GetTicks() - start));
-        // While his pad was off he may have switched on a spare, which took its place.
-        const int number = number_of(app, place);
-        if (app.own_source[0] == kNobody && !app.plays_with(number)) app.own_source[0] = number;
-        return;
+// The first, or that of the pad that went last and opened the menu: it may be back.
+PadPlace* empty_place(App& app) {
+    const auto is_empty = [](const PadPlace& place) { return !place.gamepad; };
+    if (app.page_owner > kKeyboard) {
+        PadPlace& last = app.pads[size_t(app.page_owner - 1)];
+        if (is_empty(last)) return &last;
     }
+    const auto first = std::ranges::find_if(app.pads, is_empty);
+    return first == app.pads.end() ? nullptr : &*first;
+}
+
+void pad_added(App& app, SDL_JoystickID id) {
+    PadPlace* place = empty_place(app);
+    if (!place || find_place(app, id)) return;
+    const uint64_t start = SDL_GetTicks();
+    *place = {.gamepad = SDL_OpenGamepad(id)};
+    SDL_Log("controller connected: %s (opened in %.0f ms)", name_of(place->gamepad),
+            double(SDL_GetTicks() - start));
+    // While his pad was off he may have switched on a spare, which took its place.
+    const int number = number_of(app, *place);
+    if (app.own_source[0] == kNobody && !app.plays_with(number)) app.own_source[0] = number;
 }
 
 // Whoever was playing with this pad should find the game waiting.
