@@ -57,9 +57,7 @@ void App::shut_down() {
     remove_marker("a quit");
     save_settings();
 
-    if (record_texture) device->destroy_texture(record_texture);
-    renderer.shutdown();
-    device.reset();
+    close_renderer();
     close_sound();
     close_window();
     SDL_Quit();
