@@ -72,6 +72,7 @@ TEST_F(Players, APageIsForWhoeverOpenedIt) {
          kKeyboard,
          Closes,
          Closes},
+        {"and another friend presses then", {0, kNo, kNo, kNo}, 2, 3, Nothing, Closes},
         {"his battery is empty", {kGone, kNo, kNo, kNo}, kGone, 2, Closes, Closes},
     };
     const Case match[] = {
@@ -161,10 +162,12 @@ TEST_F(Players, APadThatShowsUpTwicePressesOnce) {
     for (const int pad : {1, 3, 2}) {
         app->frame_count += 100;
         EXPECT_TRUE(app->game_takes_press(pad)) << "on the title everybody chooses";
+        EXPECT_TRUE(app->game_takes_press(pad)) << "also with two buttons at once";
         app->frame_count += 20;
         EXPECT_FALSE(app->game_takes_press(pad % 3 + 1));
         EXPECT_EQ(app->hero_place(), pad - 1);
     }
+    EXPECT_TRUE(app->game_takes_press(kKeyboard)) << "no pad sends keys";
     play(game::ram::kPlay, {1, kNobody, kNobody, kNobody}, false);
     open_menu(2);
     app->frame_count += 20;
