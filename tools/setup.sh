@@ -28,7 +28,7 @@ Otherwise please make a clone of your own."
 # alone_in FOLDER DOING: waits while another start is at work there, since two would spoil each other's.
 # The first start takes so long that many a newcomer starts again in another window.
 alone_in() {
-    mkdir -p "$1" && exec 9>"$1/lock" || return
+    mkdir -p "$1" && exec 9>"$1/lock" || fail "You may not write to $1."
     flock -n 9 && return
     say "Another start is still $2: waiting for it"
     flock 9
