@@ -2,6 +2,7 @@
 #include "gfx/device.h"
 
 #include <SDL3/SDL.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -10,6 +11,22 @@
 #include "gfx/gl_device.h"
 #include "gfx/gl_functions.h"
 #include "support/gpu.h"
+
+static int refusals = 0;  // to make images for the window
+
+// These two stand in the place of SDL's. Without images SDL 3.2 would crash here.
+bool SDL_WaitAndAcquireGPUSwapchainTexture(SDL_GPUCommandBuffer* commands, SDL_Window* window,
+                                           SDL_GPUTexture** texture, Uint32* w, Uint32* h) {
+    static const auto acquire = reinterpret_cast<decltype(&SDL_WaitAndAcquireGPUSwapchainTexture)>(
+        dlsym(RTLD_NEXT, "SDL_WaitAndAcquireGPUSwapchainTexture"));
+    return refusals == 0 && acquire(commands, window, texture, w, h);
+}
+bool SDL_SetGPUAllowedFramesInFlight(SDL_GPUDevice* device, Uint32 frames) {
+    static const auto set = reinterpret_cast<decltype(&SDL_SetGPUAllowedFramesInFlight)>(
+        dlsym(RTLD_NEXT, "SDL_SetGPUAllowedFramesInFlight"));
+    refusals = std::max(refusals - 1, 0);
+    return refusals == 0 && set(device, frames);
+}
 
 namespace {
 
@@ -386,6 +403,28 @@ TEST(SdlGpuDevice, KeepsFramesInFlightWithinItsLimits) {
     EXPECT_EQ(gpu.device->frames_in_flight(), 3);
     EXPECT_TRUE(gpu.device->set_frames_in_flight(0));
     EXPECT_EQ(gpu.device->frames_in_flight(), 1);
+}
+
+// As while its border is dragged, under NVIDIA's driver.
+TEST(SdlGpuDevice, IsOnlyLostWhenItsWindowGetsNoImagesAnyMore) {
+    const auto draw = [](gfx::Device& device) {
+        const bool drawn = device.window_target(nullptr, nullptr);
+        device.present();
+        return drawn;
+    };
+    for (const bool for_good : {false, true}) {
+        SCOPED_TRACE(for_good);
+        OpenGpu gpu(Gpu::SdlGpu, 64, 64);
+        ASSERT_NE(gpu.device, nullptr) << gpu.error;
+        refusals = 3;
+        EXPECT_FALSE(draw(*gpu.device));
+        EXPECT_TRUE(draw(*gpu.device));
+        refusals = for_good ? 1000 : 3;
+        EXPECT_FALSE(gpu.device->set_frames_in_flight(3));
+        EXPECT_EQ(draw(*gpu.device), !for_good);
+        EXPECT_EQ(gpu.device->lost(), for_good);
+        refusals = 0;
+    }
 }
 
 TEST(SdlGpuDevice, TakesFramesInFlightFromTheEnvironment) {

@@ -115,6 +115,7 @@ class SDLDevice final : public SharedDevice {
     bool open_copy_pass();
     void end_passes();
     void refuse();
+    void renew_images();
     bool submit(SDL_GPUFence** fence = nullptr);
     bool acquire_swapchain();
     void drop_copy();
