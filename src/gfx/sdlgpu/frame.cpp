@@ -254,12 +254,12 @@ bool SDLDevice::set_vsync(bool on) {
 bool SDLDevice::set_frames_in_flight(int n) {
     end_passes();
     const int wanted = std::clamp(n, 1, 3);
-    const bool taken = SDL_SetGPUAllowedFramesInFlight(device, wanted);
-    if (taken)
-        frames = wanted;
-    else
+    if (!SDL_SetGPUAllowedFramesInFlight(device, wanted)) {
         renew_images();
-    return taken;
+        return false;
+    }
+    frames = wanted;
+    return true;
 }
 
 void SDLDevice::finish() {
