@@ -29,7 +29,7 @@ Otherwise please make a clone of your own."
 # alone_in FOLDER DOING: waits while another start is at work there, since two would spoil each other's.
 # The first start takes so long that many a newcomer starts again in another window.
 alone_in() {
-    trap '' TSTP  # one that is stopped would keep the lock, and hold up the next for ever
+    trap '' TSTP  # a stopped start would keep the lock, and hold up the next for ever
     mkdir -p "$1" && exec 9>"$1/lock" || fail "You may not write to $1."
     flock -n 9 2>/dev/null
     [ $? = 1 ] || return 0  # nobody else has it, or this disk or system knows no locks

@@ -114,7 +114,8 @@ void App::follow_settings() {
     game.set_fm(settings.fm_music != 0);
 
     if (engine::patches_chosen()) return;  // a developer tries them out
-    // Not options.wide, which a match changes: every round of it must boot the game alike.
+    // Not options.wide: the art changes it too, and so does a match, whose rounds must all boot the
+    // game alike.
     const bool wide = settings.widescreen != 0;
     engine::hooks::spawn_window = wide ? spawn_window(aspect()) : 0;
     engine::set_patch("spawn", wide || engine::hooks::spawn_busy());

@@ -38,7 +38,7 @@ struct Options {
         uint8_t valid = 0;
     };
 
-    bool wide = true;
+    bool wide = true;               // with what lies beside the console's screen, shown or not
     bool narrow_map = true;         // fill the 4:3 picture's blank edges from the level map too
     const ArtPack* pack = nullptr;  // null: the console's own colours
     int32_t title_choice = -1;      // highlighted entry of the title menu; -1: none
