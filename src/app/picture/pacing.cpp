@@ -17,7 +17,6 @@ constexpr double kLongestStep = 0.25;  // seconds; what a stall lasts beyond it 
 constexpr int kMostFrames = 4;
 constexpr int kMostFramesFastForward = 8;
 constexpr int kMostFramesHidden = 15;
-constexpr double kFastForwardSpeed = 4;
 
 const char* const kByTheClock = "by the clock: the presents aren't held to the screen's refreshes";
 
