@@ -80,7 +80,8 @@ void rebind(BindingList& list, int slot, int code) {
         if (other != slot && other != kGetOff && list[size_t(other)] == code)
             list[size_t(other)] = before;
     }
-    // A key that moves, punches or jumps would also throw the rider off.
+    // A key that moves, punches or jumps would also throw the rider off. Only the two keys that
+    // were exchanged count: any other clash is the player's own choice.
     int& off = list[kGetOff];
     const bool clash = std::ranges::count(std::span(list).first<kPause>(), off) > 0;
     if (!clash || old_bindings()) return;
