@@ -311,6 +311,7 @@ struct App {
     bool picking_rom() const;  // the file dialog is open
     void take_picked_rom();
     bool may_use_states();  // or a toast says why not
+    bool worth_saving() const;
     std::string quick_state_path() const;
     void save_quick_state();
     bool load_quick_state(const std::string& path);  // empty: the quick save

@@ -10,14 +10,18 @@ bool App::may_use_states() {
     return false;
 }
 
+// Nobody comes back to the title, its demo or a lost game, and the game saved last would go for it.
+bool App::worth_saving() const {
+    return in_play() && !game.is_lost();
+}
+
 std::string App::quick_state_path() const {
     return data_dir + "quicksave.state";
 }
 
 void App::save_quick_state() {
     if (!may_use_states()) return;
-    // Nobody comes back to the title or its demo, and a saved game would be lost for it.
-    if (!in_play()) return;
+    if (!worth_saving()) return;
     std::string error;
     const bool saved = game.save_state(quick_state_path(), &error);
     show_toast(saved ? std::string(tr::SAY_STATE_SAVED) : error);
