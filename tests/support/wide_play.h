@@ -11,7 +11,7 @@
 
 // A builder and its last two pictures.
 struct Watcher {
-    explicit Watcher(const render::BuilderSwitches& switches = {}) : builder(switches) {}
+    explicit Watcher(const render::builder::Switches& switches = {}) : builder(switches) {}
 
     const render::Frame& build(const sms::Machine& machine);
 

@@ -9,7 +9,7 @@ namespace {
 
 // Always the same work: when it takes longer, the core was slow, not the program.
 std::string core_check() {
-    if (tuning_rules().no_core_check) return "";
+    if (tuning::switches().no_core_check) return "";
     const double start = precise_seconds();
     volatile uint32_t kept = 2463534242;  // or the compiler leaves the work out
     uint32_t state = kept;

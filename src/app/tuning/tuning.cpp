@@ -62,7 +62,7 @@ void App::end_stretch(const Iteration& last) {
 
     // Two trials at once would take each other's effect for their own.
     const bool other_trial = tuning.scale.trying() || probe.running() ||
-                             (tuning.scale.retrying() && !tuning_rules().fif_beside_retries);
+                             (tuning.scale.retrying() && !tuning::switches().fif_beside_retries);
     const bool fif_changed =
         !other_trial && situation.have_game && !situation.page_open &&
         stretch.counted.pictures >= situation.display_hz &&

@@ -140,7 +140,7 @@ struct Arena : Rules, Match, Clocks, Terrain, Hazards, Looks {
     using Item = arena::Item;
     using Spot = arena::Spot;
 
-    Switches switches = switches_of_environment();
+    Switches switches{};
 
     // --- the round ---
     bool active = false;

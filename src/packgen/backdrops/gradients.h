@@ -39,6 +39,6 @@ Img sky(const Stops& stops, int top_margin);
 Layer fixed_layer(Img picture);
 Layer column_layer(const Stops& stops);
 Layer sky_layer(const Rgb& top, const Rgb& high, const Rgb& low, const Rgb& horizon,
-                const Rules& rules);
+                const Switches& switches);
 
 }  // namespace packgen

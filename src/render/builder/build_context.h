@@ -15,7 +15,7 @@
 #include "game_data/name_table.h"
 #include "game_data/ram.h"
 #include "render/builder/builder_memory.h"
-#include "render/builder/builder_switches.h"
+#include "render/builder/switches.h"
 #include "render/builder/tile_classes.h"
 #include "render/scene/frame.h"
 #include "render/scene/options.h"
@@ -99,7 +99,7 @@ struct BuildContext {
     Frame& frame;
     WideTracker& tracker;
     BuilderMemory& memory;
-    const BuilderSwitches& switches;
+    const builder::Switches& switches;
 
     const sms::FrameRecord& record = machine.vdp.record;
     const game::video::Line& line0 = record.lines[0];

@@ -35,9 +35,9 @@ constexpr Phase kPhases[] = {
 
 }  // namespace
 
-Builder::Builder() : Builder(builder_switches()) {}
+Builder::Builder() : Builder(builder::switches()) {}
 
-Builder::Builder(const BuilderSwitches& switches)
+Builder::Builder(const builder::Switches& switches)
     : switches_(switches), memory_(std::make_unique<BuilderMemory>()) {}
 
 Builder::Builder(Builder&&) noexcept = default;

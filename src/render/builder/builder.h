@@ -18,7 +18,7 @@
 
 #include <memory>
 
-#include "render/builder/builder_switches.h"
+#include "render/builder/switches.h"
 #include "render/scene/frame.h"
 #include "render/scene/options.h"
 #include "render/scene/wide_tracker.h"
@@ -37,7 +37,7 @@ inline constexpr int kLevelFadeIn = 16;
 class Builder {
   public:
     Builder();
-    explicit Builder(const BuilderSwitches& switches);
+    explicit Builder(const builder::Switches& switches);
     Builder(Builder&&) noexcept;
     Builder& operator=(Builder&&) noexcept;
     ~Builder();
@@ -68,7 +68,7 @@ class Builder {
 
     void renew(const Kind& kind);
 
-    BuilderSwitches switches_;
+    builder::Switches switches_;
     Kind kind_;
     std::unique_ptr<BuilderMemory> memory_;
 };

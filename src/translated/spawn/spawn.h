@@ -20,19 +20,12 @@
 #include "console/machine.h"
 #include "translated/patch_state.h"
 #include "translated/spawn/slots.h"
+#include "translated/spawn/switches.h"
 
 namespace engine::hooks::spawn {
 
 inline constexpr uint16_t kUsualLoader = 0x6F48;  // the only one that the patch understands
 inline constexpr uint8_t kLoadNow = 0x80;
-
-struct Switches {
-    bool debug;
-    bool hold_flames;
-    bool match_flames;
-    bool leave_scenery;
-};
-const Switches& switches();
 
 inline SpawnState& state() {
     return patch_state.spawn;

@@ -142,7 +142,7 @@ TEST(FramesInFlight, ThreeAreTriedOnceAndKeptOnlyWhenTheyHelp) {
 class Scale : public testing::Test {
   protected:
     Scale() { facts.situation.art = Art::SixteenBit; }
-    ~Scale() override { tuning_rules() = {}; }
+    ~Scale() override { tuning::switches() = {}; }
 
     int cap() const { return trial.scale_cap.sixteen_bit; }
     // A letter for each stretch: s slow, w whole, n neither, p under a page. Returns the cap after
@@ -240,21 +240,21 @@ TEST_F(Scale, LeavesWholeMultiplesAlone) {
 
 TEST_F(Scale, EarlierRulesComeBack) {
     const struct {
-        bool TuningRules::*rule;
+        bool tuning::Switches::*rule;
         const char* stretches;
         const char* caps;
     } cases[] = {
-        {&TuningRules::step_on_two_stretches, "wss", "443"},
-        {&TuningRules::no_trial, "ssssssss", "44443333"},
-        {&TuningRules::no_recheck, "ssssswww", "44443333"},
-        {&TuningRules::no_settling, "ssssss", "444434"},
-        {&TuningRules::no_retries, "ssssswnssww", "44443344333"},
-        {&TuningRules::old_16bit_steps, "nn", "43"},
+        {&tuning::Switches::step_on_two_stretches, "wss", "443"},
+        {&tuning::Switches::no_trial, "ssssssss", "44443333"},
+        {&tuning::Switches::no_recheck, "ssssswww", "44443333"},
+        {&tuning::Switches::no_settling, "ssssss", "444434"},
+        {&tuning::Switches::no_retries, "ssssswnssww", "44443344333"},
+        {&tuning::Switches::old_16bit_steps, "nn", "43"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.stretches);
-        tuning_rules() = {};
-        tuning_rules().*c.rule = true;
+        tuning::switches() = {};
+        tuning::switches().*c.rule = true;
         trial = {};
         EXPECT_EQ(play(c.stretches), c.caps);
     }

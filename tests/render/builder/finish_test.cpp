@@ -42,7 +42,7 @@ class Finish : public testing::Test {
     std::unique_ptr<render::BuilderMemory> memory = std::make_unique<render::BuilderMemory>();
     render::Options options;
     render::WideTracker tracker;
-    render::BuilderSwitches switches;
+    render::builder::Switches switches;
     render::ArtPack pack;
 };
 

@@ -519,7 +519,7 @@ TEST_F(StillScene, ABlankScreenFadesTheLastPictureOut) {
         float out;
         float in;
     };
-    render::BuilderSwitches switches;
+    render::builder::Switches switches;
     switches.no_round = true;  // blocks have round tops only in play
     play.builder = render::Builder(switches);
     use_pack();

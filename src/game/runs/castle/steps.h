@@ -4,9 +4,9 @@
 // less or two in another order makes every castle a different one.
 #pragma once
 
+#include "base/trace.h"
 #include "game/runs/castle/castle.h"
 #include "game/runs/castle/crossing.h"
-#include "game/runs/level/trace.h"
 
 namespace game::solvane::castle {
 

@@ -18,6 +18,6 @@ struct LandLook {
     Walkers walkers;
 };
 
-LandLook study_land(const SourceLevel& source, const ShaftRules& rules);
+LandLook study_land(const SourceLevel& source, const Switches& switches);
 
 }  // namespace game::solvane::shaft

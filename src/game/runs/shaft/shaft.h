@@ -13,34 +13,16 @@
 #include "game/runs/level/rom_image.h"
 #include "game/runs/level/schedule.h"
 #include "game/runs/level/stage_record.h"
+#include "game/runs/shaft/switches.h"
 
 namespace game::solvane {
 
-struct ShaftRules {
-    int look = 0;  // 1 or more: this level's, whatever the schedule says
-
-    // Earlier rules.
-    bool layout_old = false;       // straight walls, and no features
-    bool storm_old = false;        // storm clouds come into shafts
-    bool storm_stack_old = false;  // and may be close to each other
-    bool ends_old = false;         // of the things that belong to one place only bosses stay out
-    bool boss_pool_old = false;    // and not even they
-    bool inside_old = false;       // big walkers need no more room than others
-
-    // Diagnostics.
-    bool trace_tries = false;
-    bool trace_caps = false;
-    bool trace_things = false;
-
-    static ShaftRules from_environment();
-};
-
 // On failure the image is unchanged. `out` and `err` may be null.
 bool make_vertical(RomImage& rom, Schedule run, int stage, Stage* out, std::string* err,
-                   const ShaftRules& rules = ShaftRules::from_environment());
+                   const shaft::Switches& switches = {});
 
 // In the look of level `look`. make_vertical() falls back on level 1's when this fails.
 bool make_vertical_look(RomImage& rom, uint32_t seed, int stage, int look, Stage* out,
-                        std::string* err, const ShaftRules& rules = ShaftRules::from_environment());
+                        std::string* err, const shaft::Switches& switches = {});
 
 }  // namespace game::solvane

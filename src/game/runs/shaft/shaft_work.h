@@ -141,7 +141,7 @@ struct Fliers {
     Bounds cells;  // of a screen, where they may begin
 };
 void place_fliers(Creatures& creatures, const Screens& screens, Work& work, const Fliers& fliers,
-                  int stage, const ShaftRules& rules);
+                  int stage, const Switches& switches);
 
 struct Walkers {
     std::vector<Thing> pool;
@@ -149,9 +149,9 @@ struct Walkers {
     int fewest = 0;                  // on a screen
 };
 void place_walkers(Creatures& creatures, const Screens& screens, Work& work, const Walkers& walkers,
-                   int stage, const ShaftRules& rules);
+                   int stage, const Switches& switches);
 
-void drop_storms(std::vector<Thing>& pool, const ShaftRules& rules);
+void drop_storms(std::vector<Thing>& pool, const Switches& switches);
 
 // Takes things out of the fullest new lists until all fit into the list room.
 void trim_new_lists(Creatures& creatures);
@@ -172,6 +172,6 @@ void describe_shaft(Stage& out, const std::string& before, int tries, const std:
 // --- own_look.cpp -----------------------------------------------------------------------------
 
 bool make_in_own_look(RomImage& rom, uint32_t seed, int stage, Stage* out, std::string* err,
-                      const ShaftRules& rules);
+                      const Switches& switches);
 
 }  // namespace game::solvane::shaft

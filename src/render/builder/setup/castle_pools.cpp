@@ -111,7 +111,7 @@ void CastlePools::mark_hole(const LevelMap& map) {
 }
 
 void find_castle_pools(BuildContext& build) {
-    const BuilderSwitches& switches = build.switches;
+    const builder::Switches& switches = build.switches;
     if (!build.pack || !build.located || build.level != game::level::kFinale) return;
     if (switches.mc_depth_old || switches.castle_perf_old || env_is_set("TB_MC_WATER_OLD")) return;
     const ArtPack::Backdrop* record = build.pack->backdrop(kWaterColour, build.level);

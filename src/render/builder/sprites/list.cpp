@@ -49,7 +49,7 @@ void follow_holds(BuildContext& build) {
 
 void settle_sprites(BuildContext& build) {
     Frame& frame = build.frame;
-    const BuilderSwitches& switches = build.switches;
+    const builder::Switches& switches = build.switches;
     build.memory.sprites.followed.clear();
     if (build.options.wide) add_entities(build);
     follow_holds(build);

@@ -279,7 +279,7 @@ class Matcher {
         }
     }
 
-    const BuilderSwitches& switches_;
+    const builder::Switches& switches_;
     const Frame& frame_;
     const Frame& previous_;
     std::vector<Sprite>& now_;
