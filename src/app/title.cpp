@@ -119,17 +119,17 @@ void App::choose_title_mode(GameInput& input) {
 
     const int mode = game_mode();
     const bool ready = (ram::read(game.machine, ram::kMode) & 0x80) != 0;
-    if (select && ((mode < 2 && !ready) || mode == 2)) title.title_armed = true;
+    if (select && ((mode < ram::kDemo && !ready) || mode == ram::kDemo)) title.title_armed = true;
     if (title.title_armed && mode == ram::kDemo) {
         // Only the game's own buttons end its demo. They are pressed until it does, for it may not
         // look at them while it loads. Start mustn't pause it.
         input.pause = false;
         if (game.machine.frames & 4) input.pad1 |= sms::pad::kButton1;
     }
-    if (mode >= 2 || !ready) {
+    if (mode >= ram::kDemo || !ready) {
         title.title_index = -1;
         title.button_hold = 0;
-        if (mode < 2) input.release_buttons();
+        if (mode < ram::kDemo) input.release_buttons();
         return;
     }
 

@@ -2,7 +2,7 @@
 // that it is mostly built of.
 #include "game/runs/castle/source.h"
 
-#include "base/trace.h"
+#include <cstdio>
 
 namespace game::solvane::castle {
 namespace {
