@@ -181,7 +181,8 @@ void give_new_life(Fighter& f) {
     f.launcher = kNobody;
     f.ride = Ride::None;
     f.ride_time = 0;
-    f.capsule = f.powder = f.cane = f.shield = f.glove = f.glove_swing = 0;
+    f.drop_powers();
+    f.glove_swing = 0;
     cpu::forget_way(f);
 }
 
