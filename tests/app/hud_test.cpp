@@ -244,6 +244,42 @@ TEST_F(HudTest, ResultsKeepTheirColumnsApart) {
     tr::apply(tr::lang::En);
 }
 
+// Words that overlap have less ink together than each has alone.
+TEST_F(HudTest, ResultsOverlapInNoLanguageInTheLeastWindow) {
+    constexpr int kLeastWidth = 320, kLeastHeight = 240;
+    target = gfx::make_texture(gpu.device, kLeastWidth, kLeastHeight, gfx::Format::RGBA8,
+                               gfx::kSampled | gfx::kDrawnInto);
+    const auto ink_of = [&](const Hud::Arena& arena) {
+        hud.arena = arena;
+        const Picture picture = draw(16.0f / 9, "results-least", [&] {
+            draw_hud(renderer, kLeastWidth, kLeastHeight, hud, false);
+        });
+        return std::ranges::count(picture.pixels, rgba(0xFF, 0xFF, 0x55)) +
+               std::ranges::count(picture.pixels, rgba(0xA0, 0xA8, 0xB8));
+    };
+    Hud::Arena empty;
+    empty.over = true;
+    empty.results.frames = 200;
+    for (int language = 0; language < tr::kLanguages; language++) {
+        tr::apply(tr::lang(language));
+        for (uint16_t id = tr::T_KO_KING.id; id + 3 <= tr::T_TRIER.id; id += 3) {
+            Hud::Arena all = empty;
+            all.seated = {true, true, true, true};
+            ptrdiff_t alone = 0;
+            for (uint16_t seat = 0; seat < 4; seat++) {
+                Hud::Arena title = empty, stats = empty;
+                title.seated = stats.seated = {true};
+                title.titles[0] = all.titles[seat] = tr::text{uint16_t(id + seat)};
+                stats.stats[0] = all.stats[2 * seat] = tr::fill(tr::STAT_KO, {{"n", "12"}});
+                stats.stats[1] = all.stats[2 * seat + 1] = tr::fill(tr::STAT_FALL, {{"n", "12"}});
+                alone += ink_of(title) + ink_of(stats);
+            }
+            EXPECT_EQ(ink_of(all), alone) << all.titles[0];
+        }
+    }
+    tr::apply(tr::lang::En);
+}
+
 // Four stand side by side below the fighters: longer words would make all of them tiny.
 TEST_F(HudTest, TitlesFitBelowTheFighters) {
     constexpr float kRoom = 98;

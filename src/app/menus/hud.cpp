@@ -144,7 +144,8 @@ constexpr float kColumnGap = 14;  // in pixels of the words, and more than a bla
 // How the words below the fighters are written.
 struct Words {
     Board board;
-    float room;  // for a line, in the board's pixels
+    float room;            // for a line, in the board's pixels
+    bool crowded = false;  // even the smallest letters leave neighbours no gap
 };
 
 // One text in each column: whether no word is broken and no two neighbours read as one line.
@@ -173,11 +174,12 @@ Words words_for(const Corners& corners, const std::vector<std::string>& texts,
     for (;; board.scale--) {
         const float finer = corners.scale / board.scale;
         const float column = column_width(corners) * finer;
-        for (const float room : {column - kColumnGap, column - 4}) {
-            if (board.scale <= 1 ||
-                stand_apart(texts, column, room, float(lines_at_full_size) * finer))
+        const float widest = column - 4;
+        for (const float room : {column - kColumnGap, widest}) {
+            if (stand_apart(texts, column, room, float(lines_at_full_size) * finer))
                 return {board, room};
         }
+        if (board.scale <= 1) return {board, widest, true};
     }
 }
 
@@ -203,6 +205,9 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
     }
     const Words titles = words_for(corners, all_titles, 2);
     const Words stats = words_for(corners, all_stats, 1);
+    // In the least window titles take up to four lines, and every other fighter's numbers go lower.
+    const float below_titles = titles.crowded ? 24 : 0;
+    const float by_turns = stats.crowded ? 12 : 0;
     float middle = (corners.width - (float(all_titles.size()) - 1) * column_room) / 2;
     int column = 0;
     for (size_t seat = 0; seat < 4; seat++) {
@@ -210,6 +215,7 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
         // One after the other, with the sounds that the match plays to them.
         if (arena.results.frames <= kFirstColumnFrames + column * kColumnFrames) break;
         const bool titled = arena.results.frames > kFirstTitleFrames + column * kTitleFrames;
+        const float top_of_stats = 122 + below_titles + by_turns * float(column % 2);
         column++;
         corners.rect(middle - 14, 40, 28, 36, arena.suits[seat]);
         corners.rect(middle - 13, 41, 26, 34, colours::kBlack);
@@ -226,18 +232,23 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
             y += 12;
         }
         finer = corners.scale / stats.board.scale;
-        for (const size_t line : {2 * seat, 2 * seat + 1})
-            stats.board.text_centred(middle * finer, (122 + 12 * float(line % 2)) * finer,
+        for (const size_t line : {2 * seat, 2 * seat + 1}) {
+            const float half = width_of(arena.stats[line]) / 2 + 1;
+            const float x = std::clamp(middle * finer, half, corners.width * finer - half);
+            stats.board.text_centred(x, (top_of_stats + 12 * float(line % 2)) * finer,
                                      colours::kQuiet, arena.stats[line]);
+        }
         middle += column_room;
     }
     if (arena.results.frames < kChoiceFrames) return;
+    const float top_of_answers = 156 + below_titles + by_turns;
     const std::string answers[] = {tr::AR_AGAIN, tr::AR_END};
     for (int i = 0; i < 2; i++) {
         const float x = corners.width / 2 + (i == 0 ? -50 : 50);
         const bool chosen = arena.results.cursor == i;
-        if (chosen) corners.rect(x - 45, 156, 90, 16, colours::kChosen);
-        corners.text_centred(x, 160, chosen ? colours::kWhite : colours::kText, answers[i]);
+        if (chosen) corners.rect(x - 45, top_of_answers, 90, 16, colours::kChosen);
+        corners.text_centred(x, top_of_answers + 4, chosen ? colours::kWhite : colours::kText,
+                             answers[i]);
     }
 }
 

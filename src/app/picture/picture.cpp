@@ -42,6 +42,7 @@ const Switches& switches() {
 
 // Texts over the picture grow with the window. Only whole scales give even letters.
 float ui_scale(int height) {
+    if (height < 300) return 1;  // larger ones don't fit into the least window
     return std::round(std::clamp(float(height) / 360, 1.5f, 4.0f));
 }
 
