@@ -234,7 +234,7 @@ void draw_results(const Corners& corners, const Hud::Arena& arena) {
         finer = corners.scale / stats.board.scale;
         for (const size_t line : {2 * seat, 2 * seat + 1}) {
             const float half = width_of(arena.stats[line]) / 2 + 1;
-            const float x = std::clamp(middle * finer, half, corners.width * finer - half);
+            const float x = std::max(std::min(middle * finer, corners.width * finer - half), half);
             stats.board.text_centred(x, (top_of_stats + 12 * float(line % 2)) * finer,
                                      colours::kQuiet, arena.stats[line]);
         }
