@@ -7,6 +7,7 @@
 
 #include "app/app.h"
 #include "base/env.h"
+#include "game_data/revision.h"
 #include "translated/patches.h"
 
 namespace {
@@ -115,10 +116,10 @@ void App::follow_settings() {
 
     if (engine::patches_chosen()) return;  // a developer tries them out
     // Not options.wide: the art changes it too, and so does a match, whose rounds must all boot the
-    // game alike.
-    const bool wide = settings.widescreen != 0;
-    engine::hooks::spawn_window = wide ? spawn_window(aspect()) : 0;
-    engine::set_patch("spawn", wide || engine::hooks::spawn_busy());
+    // game alike. In another revision the patch would load each enemy twice.
+    const bool early = settings.widescreen != 0 && game::is_needed_revision(game.rom_copy);
+    engine::hooks::spawn_window = early ? spawn_window(aspect()) : 0;
+    engine::set_patch("spawn", early || engine::hooks::spawn_busy());
 }
 
 bool App::rewind_held() {

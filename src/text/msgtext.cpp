@@ -1,10 +1,12 @@
 #include "text/msgtext.h"
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
 #include <utility>
 
 #include "console/machine.h"
+#include "font/ink_font.h"
 #include "game_data/ram.h"
 #include "game_data/rom.h"
 #include "text/game_wordings.h"
@@ -231,7 +233,9 @@ const uint8_t* jp_glyph(uint32_t) {
 
 bool read_rom_font(std::span<const uint8_t> rom, uint8_t out[512]) {
     if (rom.size() < game::rom::kFont + msgtext::kRomFontSize) return false;
+    const render::InkFont font =
+        render::rom_ink_font(&rom[game::rom::kFont], &rom[game::rom::kFontMain]);
     std::fill_n(out, 512, uint8_t{0});
-    std::copy_n(rom.begin() + game::rom::kFont, msgtext::kRomFontSize, out);
+    std::memcpy(out, font.rows, msgtext::kRomFontSize);
     return true;
 }

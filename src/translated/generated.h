@@ -40,8 +40,8 @@ extern const char rec_rom_sha1[];  // 40 lower-case hexadecimal digits
 extern const uint32_t rec_rom_crc32;
 extern const char rec_other_rom_sha1[];
 extern const uint32_t rec_other_rom_crc32;
-// Below the player's folder: an image that isn't the real game's has one of its own, "image-.../".
-extern const char rec_rom_folder[];
+// It is neither another revision nor our test cartridge.
+extern const bool rec_rom_may_be_real;
 
 namespace engine {
 

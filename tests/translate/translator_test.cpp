@@ -1,12 +1,12 @@
 // What the translator finds: the game in a player's file, and the code behind jump tables.
 
-#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <string_view>
 
 #include "game_code.h"
+#include "game_data/revision.h"
 #include "image.h"
 #include "support/cartridge.h"
 #include "support/temp_folder.h"
@@ -94,23 +94,19 @@ TEST(Translator, TakesTheRevisionNeededOutOfAZip) {
                   c.taken != nullptr);
         if (!c.taken) continue;
         EXPECT_EQ(image.entry, c.taken);
-        EXPECT_EQ(is_needed_revision(image.bytes), c.needed);
+        EXPECT_EQ(game::is_needed_revision(image.bytes), c.needed);
         EXPECT_EQ(image.bytes, c.needed ? cartridge_image() : other);
     }
 }
 
-TEST(Translator, OnlyTheRealGameKeepsItsFilesInThePlayersFolder) {
+TEST(Translator, TellsTheRealGameFromItsOtherRevisionAndOurCartridge) {
     Bytes real = cartridge_image();
     const std::string_view mark = "GAME TEXTS";
     *std::search(real.begin(), real.end(), mark.begin(), mark.end()) = 0;
-    EXPECT_EQ(folder_of(real), "");
-    Bytes other = real;
-    other[0x6F45]++;
-    Bytes another = other;
-    another.back()++;
-    EXPECT_THAT(folder_of(other), testing::MatchesRegex("image-[0-9a-f]+/"));
-    EXPECT_NE(folder_of(other), folder_of(another));
-    EXPECT_NE(folder_of(cartridge_image()), "");
+    EXPECT_TRUE(may_be_the_real_game(real));
+    EXPECT_FALSE(may_be_the_real_game(cartridge_image()));
+    real[0x6F45]++;
+    EXPECT_FALSE(may_be_the_real_game(real));
 }
 
 }  // namespace

@@ -3,21 +3,17 @@
 #include <algorithm>
 
 #include "base/safe_file.h"
-#include "base/sha1.h"
 #include "game/intake/rom_file.h"
+#include "game_data/revision.h"
 #include "text/rom_texts.h"
 
 namespace {
 
-bool has_bytes(const Bytes& image, size_t at, std::initializer_list<uint8_t> bytes) {
-    return std::equal(bytes.begin(), bytes.end(), image.begin() + at);
-}
-
 // No more is checked than what every copy of the game is sure to have.
 bool is_game(const Bytes& image) {
     return image.size() == game::kRomImageSize &&
-           has_bytes(image, 0x0000, {0xF3, 0xED, 0x56, 0x31, 0xF0, 0xDF, 0x18, 0x7D}) &&
-           has_bytes(image, 0x0038, {0xC3, 0xC0, 0x00});
+           game::has_bytes(image, 0x0000, {0xF3, 0xED, 0x56, 0x31, 0xF0, 0xDF, 0x18, 0x7D}) &&
+           game::has_bytes(image, 0x0038, {0xC3, 0xC0, 0x00});
 }
 
 constexpr int kGame = 1, kNamedRight = 1, kRevisionRight = 2;  // add up to a rank
@@ -25,7 +21,7 @@ constexpr int kGame = 1, kNamedRight = 1, kRevisionRight = 2;  // add up to a ra
 int rank_of(const Bytes& stored, const std::string& name) {
     const Bytes image = game::fit_image(stored, is_game);
     if (!is_game(image)) return 0;
-    return kGame + (is_needed_revision(image) ? kRevisionRight : 0) +
+    return kGame + (game::is_needed_revision(image) ? kRevisionRight : 0) +
            (name.find("Rev 1") != name.npos ? kNamedRight : 0);
 }
 
@@ -40,18 +36,11 @@ const char* why_not(game::RomRead result) {
 
 }  // namespace
 
-bool is_needed_revision(const Bytes& image) {
-    return has_bytes(image, 0x0A94, {0xCD, 0x94, 0x26}) &&
-           has_bytes(image, 0x27ED, {0xDD, 0xCB, 0x01, 0x4E, 0xC2, 0x8A, 0x27}) &&
-           has_bytes(image, 0x6F44, {0x2A, 0x89, 0xC0, 0xE9});
-}
-
-std::string folder_of(const Bytes& image) {
+bool may_be_the_real_game(const Bytes& image) {
     constexpr std::string_view kMark = rom_texts::kRecordName;
     const bool ours =
         std::search(image.begin(), image.end(), kMark.begin(), kMark.end()) != image.end();
-    if (is_needed_revision(image) && !ours) return "";
-    return "image-" + sha1_hex(image).substr(0, 8) + "/";
+    return game::is_needed_revision(image) && !ours;
 }
 
 bool read_image(const std::string& path, Image* image, std::string* error) {

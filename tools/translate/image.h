@@ -18,13 +18,8 @@ struct Image {
 // message for the player, when the file holds none that looks like the game.
 bool read_image(const std::string& path, Image* image, std::string* error);
 
-// The patches find the instructions that they were written for.
-bool is_needed_revision(const Bytes& image);
-
-// Where the program built for this image keeps its files, below the player's folder: nowhere deeper
-// for the real game. Another revision or our test cartridge would leave it art and states that it
-// can't tell from its own, so each such image has a folder, which ends with "/".
-std::string folder_of(const Bytes& image);
+// Neither another revision nor our test cartridge.
+bool may_be_the_real_game(const Bytes& image);
 
 // A file that stays the same isn't touched, so that nothing is built again from it.
 bool write_if_changed(const std::filesystem::path& path, std::string_view contents);

@@ -101,8 +101,7 @@ int main(int argc, char** argv) {
     const std::filesystem::path folder = paths[1];
     std::filesystem::create_directories(folder);
     write(folder / "tables.cpp", tables_text(code, image));
-    write(folder / "digests.cpp",
-          digests_text(digests(image), other, any_image ? "" : folder_of(image)));
+    write(folder / "digests.cpp", digests_text(digests(image), other, may_be_the_real_game(image)));
     for (uint32_t first = 0; first < 0xC000; first += kAddressesPerFile) {
         const uint16_t last = first + kAddressesPerFile - 1;
         const std::string suffix = "_" + hex(first, 4) + ".cpp";

@@ -287,10 +287,9 @@ std::string routines_text(const GameCode& code, uint16_t first, uint16_t last) {
     return kHead + sites.str() + out.str();
 }
 
-std::string digests_text(const RomDigests& rom, const RomDigests& other,
-                         const std::string& folder) {
+std::string digests_text(const RomDigests& rom, const RomDigests& other, bool may_be_real) {
     return kHead + digest_text("rec_rom", rom) + digest_text("rec_other_rom", other) +
-           "const char rec_rom_folder[] = \"" + folder + "\";\n";
+           "const bool rec_rom_may_be_real = " + (may_be_real ? "true" : "false") + ";\n";
 }
 
 std::string tables_text(const GameCode& code, std::span<const uint8_t> image) {

@@ -21,4 +21,4 @@ struct RomDigests {
 
 std::string tables_text(const GameCode& code, std::span<const uint8_t> image);
 // Apart from the tables, so that a program which only compares digests links no game code.
-std::string digests_text(const RomDigests& rom, const RomDigests& other, const std::string& folder);
+std::string digests_text(const RomDigests& rom, const RomDigests& other, bool may_be_real);
