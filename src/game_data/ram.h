@@ -120,6 +120,7 @@ enum Mode : uint8_t {
     kPlay = 10,
     kPause = 11,
 };
+inline constexpr uint8_t kLevelRuns = kModeRuns | kPlay;  // kMode while a level is being played
 
 inline uint8_t& at(sms::Machine& machine, uint16_t address) {
     return machine.ram[address & 0x1FFF];

@@ -177,8 +177,9 @@ struct Arena : Rules, Match, Clocks, Terrain, Hazards, Looks {
     bool simulating = false;  // physics() is run on a copy of a fighter and must leave no trace
 
     // --- for the game object ---
-    // Sets up a round and puts its ROM image and the sound runner into the machine. Any image but
-    // `kept_rom` itself begins a new match. After a failure the caller restores the machine.
+    // Sets up a round, on one of the next seeds if `wanted_seed` gives none, and puts its ROM image
+    // and the sound runner into the machine. Any image but `kept_rom` itself begins a new match.
+    // After a failure the caller restores the machine.
     bool begin(sms::Machine& machine, const std::vector<uint8_t>& image, uint32_t wanted_seed,
                const Who* who, std::string* err);
     void step(sms::Machine& machine, const uint8_t pads[kSeats]);

@@ -4,7 +4,6 @@
 #include <optional>
 #include <utility>
 
-#include "base/notice.h"
 #include "game/arena/reports.h"
 #include "game/arena/rules/rules.h"
 #include "game/arena/sound.h"
@@ -99,15 +98,9 @@ void play_instead(Arena& arena, uint8_t id) {
 
 // Leaves the arena inactive when no seed will do.
 void begin_next_round(Arena& arena, sms::Machine& machine) {
-    constexpr int kSeedsTried = 4;
     std::array<Who, kSeats> who;
     for (int player = 0; player < kSeats; player++) who[player] = arena.fighters[player].who;
-    for (int tries = 0; tries < kSeedsTried; tries++) {
-        const uint32_t seed = arena.seed + 1;  // on from the one that the last try settled on
-        std::string error;
-        if (arena.begin(machine, arena.kept_rom, seed, who.data(), &error)) return;
-        notice("arena: round on seed %u didn't start (%s)\n", seed, error.c_str());
-    }
+    arena.begin(machine, arena.kept_rom, arena.seed + 1, who.data(), nullptr);
 }
 
 // --- the results screen ---

@@ -74,27 +74,41 @@ void wind_clocks(Arena& arena) {
     arena.round_winner = kNobody;
 }
 
+bool begin_on(uint32_t wanted_seed, Arena& arena, sms::Machine& machine,
+              const std::vector<uint8_t>& image, const Who* who, std::string* err) {
+    arena.active = false;
+    arena.round++;
+    if (!arena.switches.flash_old) arena.flash = {};
+    arena.seed_round(seed_for_stage(wanted_seed, arena.stage));
+    if (&image != &arena.kept_rom) begin_match(arena, image, who);
+
+    arena.rom = arena.kept_rom;
+    const uint32_t seed = arena.seed;
+    solvane::Stage made;
+    solvane::arena_narrow = arena.narrow;
+    std::string reason;  // in a developer's English
+    if (!solvane::make_stage(arena.rom, seed, int(seed % 7), &made, &reason, true, 0, false)) {
+        notice("arena: not made from seed %u: %s\n", seed, reason.c_str());
+        return fail(err, tr::SAY_ARENA_FAILED);
+    }
+    arena.level = made.slot;
+    if (!boot_level(arena, machine)) return fail(err, tr::SAY_ARENA_FAILED);
+    return arena.set_up(machine, made, who, err);
+}
+
 }  // namespace
 
 bool Arena::begin(sms::Machine& machine, const std::vector<uint8_t>& image, uint32_t wanted_seed,
                   const Who* who, std::string* err) {
-    active = false;
-    round++;
-    if (!switches.flash_old) flash = {};
-    seed_round(seed_for_stage(wanted_seed, stage));
-    if (&image != &kept_rom) begin_match(*this, image, who);
-
-    rom = kept_rom;
-    solvane::Stage made;
-    solvane::arena_narrow = narrow;
-    std::string reason;  // in a developer's English
-    if (!solvane::make_stage(rom, seed, int(seed % 7), &made, &reason, true, 0, false)) {
-        notice("arena: not made from seed %u: %s\n", seed, reason.c_str());
-        return fail(err, tr::SAY_ARENA_FAILED);
+    // Where spikes stand at the hero's start, the game may never get its level to stand.
+    constexpr int kSeedsTried = 4;
+    std::string error;
+    for (int tries = 0; tries < kSeedsTried; tries++) {
+        if (begin_on(wanted_seed, *this, machine, image, who, &error)) return true;
+        notice("arena: round on seed %u didn't start (%s)\n", wanted_seed, error.c_str());
+        wanted_seed = seed + 1;  // on from the one that this try settled on
     }
-    level = made.slot;
-    if (!boot_level(*this, machine)) return fail(err, tr::SAY_ARENA_FAILED);
-    return set_up(machine, made, who, err);
+    return fail(err, error);
 }
 
 bool Arena::set_up(sms::Machine& machine, const solvane::Stage& made, const Who* who,

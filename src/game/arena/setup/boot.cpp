@@ -32,7 +32,6 @@ uint8_t pad_at(int frame) {
 bool run_to_level(sms::Machine& machine, int level) {
     constexpr int kMostFrames = 3000;
     constexpr int kFramesInLevel = 40;  // by then all of it is on the screen
-    constexpr uint8_t kLevelStands = 0x80 | ram::kPlay;
     int in_level = 0;
     for (int frame = 0; frame < kMostFrames && in_level < kFramesInLevel; frame++) {
         machine.pad1 = pad_at(frame);
@@ -43,7 +42,7 @@ bool run_to_level(sms::Machine& machine, int level) {
         machine.no_video = frame < kMostFrames - 1 && in_level < kFramesInLevel - 1;
         machine.run_frame();
         machine.audio.clear();
-        if (ram::read(machine, ram::kMode) == kLevelStands) in_level++;
+        if (ram::read(machine, ram::kMode) == ram::kLevelRuns) in_level++;
     }
     machine.no_video = false;
     return in_level == kFramesInLevel;
