@@ -26,8 +26,10 @@ int screens_across(WideTracker& tracker, const sms::Machine& machine) {
     if (tracker.across_level != level) tracker.across_seen = 0;
     tracker.across_level = level;
     const uint8_t column = ram::read(machine, ram::kScreenColumn);
-    if (column != kNotTold) tracker.across_seen = std::max(tracker.across_seen, column + 1);
-    return tracker.across_seen;
+    const int seen = std::max(tracker.across_seen, column == kNotTold ? 0 : column + 1);
+    // Until the level runs, the camera may still be where the last one ended.
+    if (ram::read(machine, ram::kMode) == ram::kLevelRuns) tracker.across_seen = seen;
+    return seen;
 }
 
 // A pot leads into a row below the level, which only the second list puts in its column.
