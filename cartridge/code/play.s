@@ -46,7 +46,6 @@
         call    bring_later_pictures
         .endif
         call    update_hero
-        call    join_next_screen_in_time
         call    travel
         call    shaft_camera
         ld      a, (camera_y + 1)
@@ -320,7 +319,6 @@
         ld      (climbing), a
         ld      (swimming), a
         ld      (hero_low), a
-        ld      (column_waits), a
         ld      (camera_y), a
         ld      (camera_y + 1), a
         ld      a, 1

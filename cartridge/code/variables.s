@@ -21,7 +21,6 @@
 ; Camera: X in 1/256 pixel, three bytes: fraction, pixel, screen
         var     camera_x, 3
         var     level_flow, 1           ; bits 3 and 7 of level_habits
-        var     column_waits, 1         ; not 0: the next screen's first column isn't drawn yet
         var     start_screen, 1
         var     start_row, 1
         var     screen_row_list, 2      ; the current row's list of packed screens
