@@ -86,6 +86,7 @@ inline constexpr uint16_t kBrokenBlocks =
 inline constexpr int kObjectLook = 0x07;         // word: address of its sprite layout
 inline constexpr int kObjectScreensLeft = 0x09;  // signed; not 0: it is beside the screen
 inline constexpr int kObjectScreensAbove = 0x0A;
+inline constexpr int kObjectXFraction = 0x0B;
 inline constexpr int kObjectX = 0x0C;  // pixels on the screen
 inline constexpr int kObjectY = 0x0E;
 inline constexpr int kObjectBytes = 32;

@@ -63,7 +63,7 @@ void move_object(const Pass& pass, Slot& slot, const GameObject& object) {
     }
     const float from_x = slot.x;
     const float from_y = slot.y;
-    slot.x = float(object.x) + pass.camera_x;
+    slot.x = object.x + pass.camera_x;
     slot.y = float(object.y) + pass.camera_y;
     if (slot.trail.count > 0) {
         constexpr float kFrames = 16;
@@ -77,7 +77,7 @@ void move_object(const Pass& pass, Slot& slot, const GameObject& object) {
         slot.opacity = std::min(slot.opacity + kFadeStep * float(pass.gap), 1.0f);
     } else if (pass.pieces(slot).count > 0) {
         slot.shown = true;
-        slot.anchor = float(object.x);
+        slot.anchor = object.x;
     }
 }
 
@@ -85,18 +85,16 @@ void move_object(const Pass& pass, Slot& slot, const GameObject& object) {
 // the middle of its work the game may not have moved the object with the camera yet: then it is
 // nearer to where it must be by now without that.
 GameObject object_now(const Pass& pass, const Entities::Table& now, int number) {
-    const auto shift =
-        int8_t(pass.frame.line_hscroll[kMiddleLine] - pass.build.ram(ram::kScrollX + 1));
-    const GameObject moved = object_in(now, number, shift);
+    const auto step = int8_t(pass.frame.line_hscroll[kMiddleLine] - (now.scroll >> 8));
+    const GameObject moved = object_in(now, number, float(step) - fraction_of(now.scroll));
     const Slot& slot = pass.state.slots[number];
     if (pass.finished || slot.id == 0) return moved;
 
-    const GameObject unmoved = object_in(now, number, 0);
+    const auto scroll_before = uint16_t(now.scroll + pass.build.ram_word(ram::kScrollStep));
+    const GameObject unmoved = object_in(now, number, -fraction_of(scroll_before));
     const float expected =
         slot.x + slot.trail.mean_speed(Trail::kFrames) * float(pass.gap) - pass.camera_x;
-    const auto error = [&](const GameObject& object) {
-        return std::abs(float(object.x) - expected);
-    };
+    const auto error = [&](const GameObject& object) { return std::abs(object.x - expected); };
     return error(unmoved) < error(moved) ? unmoved : moved;
 }
 
@@ -108,7 +106,8 @@ std::array<GameObject, Entities::kSlots> objects_of_picture(Pass& pass,
                    before.count == now.count;
     std::array<GameObject, Entities::kSlots> objects;
     for (int i = 1; i < Entities::kSlots; i++)  // 0 is the hero
-        objects[i] = pass.on_time ? object_in(before, i, 0) : object_now(pass, now, i);
+        objects[i] = pass.on_time ? object_in(before, i, -fraction_of(before.scroll))
+                                  : object_now(pass, now, i);
     return objects;
 }
 

@@ -31,7 +31,7 @@ struct EntityPass {
         return pieces_of(build.machine.rom, figure.look);
     }
     bool is_near(const Figure& figure, const GameObject& object, float reach) const {
-        return std::abs(float(object.x) + camera_x - figure.x) <= reach &&
+        return std::abs(object.x + camera_x - figure.x) <= reach &&
                std::abs(float(object.y) + camera_y - figure.y) <= reach;
     }
     bool in_view(float left, float right) const {

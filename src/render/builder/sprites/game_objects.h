@@ -11,7 +11,7 @@ namespace render {
 
 struct GameObject {
     uint8_t type = 0;  // 0: none, or above or below the screen
-    int x = 0;         // on the screen
+    float x = 0;       // on the screen, which shows whole pixels
     int y = 0;
     bool away = false;  // a screen or more to the left or right
     uint16_t look = 0;
@@ -22,7 +22,7 @@ struct GameObject {
 void copy_object_table(const sms::Machine& machine, Entities::Table& table, int32_t& counted);
 
 // `shift` is added to x.
-GameObject object_in(const Entities::Table& table, int slot, int shift);
+GameObject object_in(const Entities::Table& table, int slot, float shift);
 
 // Empty when `look` doesn't lead to something like a layout.
 game::SpriteLayout pieces_of(std::span<const uint8_t> rom, uint16_t look);

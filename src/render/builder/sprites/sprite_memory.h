@@ -99,6 +99,7 @@ struct Entities {
     struct Table {
         uint16_t address = 0;
         int32_t count = 0;
+        uint16_t scroll = 0;  // of the picture that the objects are for
         std::array<std::array<uint8_t, game::ram::kObjectBytes>, kSlots> records{};
     };
 

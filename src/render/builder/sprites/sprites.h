@@ -15,6 +15,11 @@ void trace_wings(const BuildContext& build);     // wing_trace.cpp
 // Sprite patterns below this are the hero's.
 int hero_tile_limit(const BuildContext& build);  // subpixel.cpp
 
+// Of a place in 1/256 pixel.
+constexpr float fraction_of(uint16_t word) {
+    return float(word & 0xFF) / 256;
+}
+
 inline bool is_within(const Sprite& a, const Sprite& b, int across, int down) {
     return std::abs(a.x - b.x) <= across && std::abs(a.y - b.y) <= down;
 }

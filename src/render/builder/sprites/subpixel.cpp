@@ -37,10 +37,6 @@ std::optional<Words> words_of_picture(const BuildContext& build) {
     return Words{before.scroll_word_x, before.scroll_word_y};
 }
 
-float fraction_of(uint16_t word) {
-    return float(word & 0xFF) / 256;
-}
-
 float towards(float value, float goal) {
     return value + std::clamp(goal - value, -kMelting, kMelting);
 }
