@@ -1,5 +1,8 @@
 ; variables.s: variables that only the cartridge's own code knows. Those that the program reads or
 ; writes too are in memory_map.txt.
+;
+; Players' saved games hold them where they lie: a new one comes last, and one that nobody needs any
+; more leaves its place unused.
         .include "macros.inc"
         .include "habits.inc"
 
@@ -21,6 +24,7 @@
 ; Camera: X in 1/256 pixel, three bytes: fraction, pixel, screen
         var     camera_x, 3
         var     level_flow, 1           ; bits 3 and 7 of level_habits
+        var     unused, 1
         var     start_screen, 1
         var     start_row, 1
         var     screen_row_list, 2      ; the current row's list of packed screens
