@@ -12,7 +12,7 @@
 #include <span>
 
 #include "app/app.h"
-#include "app/input/pad_names.h"
+#include "app/input/labels.h"
 #include "app/menus/controls_page.h"
 #include "app/menus/items.h"
 #include "game/icons.h"

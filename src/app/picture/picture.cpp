@@ -6,8 +6,7 @@
 #include <utility>
 
 #include "app/app.h"
-#include "app/input/pad_names.h"
-#include "app/menus/controls_page.h"
+#include "app/input/labels.h"
 #include "app/menus/hud.h"
 #include "app/menus/rows.h"
 #include "base/env.h"
