@@ -140,9 +140,9 @@ TEST(Redraw, ABrickInMortarVariesByItsPlace) {
 }
 
 TEST(Redraw, AYellowSquareHasMarkersOnItsCorners) {
-    const auto markers = [](int side) {
+    const auto markers = [](int side, int around = kBlue) {
         const Img result =
-            enhance_bg(drawn(32, 32, kBlue, {{Box::at({5, 5}, side, side), kYellow}}));
+            enhance_bg(drawn(32, 32, around, {{Box::at({5, 5}, side, side), kYellow}}));
         std::vector<Point> places;
         for (Point p : result.box()) {
             if (result[p].a == 1) places.push_back(p);
@@ -151,6 +151,7 @@ TEST(Redraw, AYellowSquareHasMarkersOnItsCorners) {
     };
     EXPECT_THAT(markers(10), ElementsAre(Point{5, 5}, Point{14, 5}, Point{5, 14}, Point{14, 14}));
     EXPECT_THAT(markers(5), ElementsAre());
+    EXPECT_THAT(markers(10, kYellow), ElementsAre()) << "a wall of gold has no corners";
 }
 
 TEST(Redraw, ACheckerboardBecomesAGradient) {

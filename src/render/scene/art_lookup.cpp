@@ -48,11 +48,14 @@ Between between_cells(int place, float cell_size) {
 ArtPack::Entry ArtPack::find(const uint8_t* pattern, const uint8_t* tile_palette) const {
     if (tiles.empty()) return {};
     auto found = tiles.find(tile_key(pattern, tile_palette));
-    if (found == tiles.end()) found = tiles.find(pattern_key(pattern));
+    const bool any_colours = found == tiles.end();
+    if (any_colours) found = tiles.find(pattern_key(pattern));
     if (found == tiles.end()) return {};
     const Tile& tile = found->second;
-    if (tile.kind == Tile::kMaterial) return {.material = &materials[tile.index]};
-    return {.pixels = &pixels[tile.index], .variants = int32_t(tile.count)};
+    if (tile.kind == Tile::kMaterial)
+        return {.material = &materials[tile.index], .any_colours = any_colours};
+    return {
+        .pixels = &pixels[tile.index], .variants = int32_t(tile.count), .any_colours = any_colours};
 }
 
 int ArtPack::variant(const Entry& entry, int world_x, int world_y) const {

@@ -93,6 +93,7 @@ struct ArtPack {
         const uint32_t* pixels = nullptr;  // the first variant's
         int32_t variants = 0;
         const Material* material = nullptr;
+        bool any_colours = false;  // found by the pattern alone
 
         explicit operator bool() const { return pixels || material; }
     };

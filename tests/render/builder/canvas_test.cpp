@@ -6,6 +6,7 @@
 #include <random>
 
 #include "base/env.h"
+#include "game_data/rom.h"
 #include "render/builder/drawn_level.h"
 #include "render/builder/dressing/dressing.h"
 #include "support/cartridge_camera.h"
@@ -175,6 +176,46 @@ TEST(Canvas, PackPixelsFollowTheirRules) {
         const BuildContext& build = level.build_at(0);
         EXPECT_EQ(level.cell(kLeft + c.x, c.line), c.cell);
         EXPECT_EQ(build.marks.water_mask[level.index(kLeft + c.x, c.line)], c.water);
+    }
+}
+
+// The pack was made from levels. What is drawn on a title, a map or behind the story looks like
+// parts of them by chance.
+TEST(Canvas, OtherScreensTakeNoArtThatIsForLevels) {
+    constexpr uint16_t kLetter = 0xB0 + 'A' - ' ';
+    constexpr bool kInAnyColours = true;
+    struct Case {
+        const char* name;
+        uint16_t word;
+        uint32_t art;
+        bool in_any_colours;
+        uint32_t in_level, elsewhere;
+    };
+    const uint32_t art = make_cell(kSceneCell, kArt);
+    const uint32_t brown = tinted(kSceneCell, kBrown);
+    const Case cases[] = {
+        {"the same tile", kHalf, kArt, false, art, art},
+        {"in other colours", kHalf, kArt, kInAnyColours, art, brown},
+        {"a plain tile", kBrown, kArt, false, art, brown},
+        {"a cloud", kHalf, kMarkerPixel, false, tinted(kOpenCell, kSky), brown},
+        {"a plant under water, or a coast", kPlant, kArt, false, make_cell(kFarCell, kArt), art},
+        {"a letter", kLetter, kArt, false, brown, brown},
+    };
+    for (const Case& c : cases) {
+        for (const bool in_level : {true, false}) {
+            SCOPED_TRACE(std::string(c.name) + (in_level ? " in a level" : " elsewhere"));
+            Level level;
+            level.machine->rom.resize(0x10000);
+            std::fill_n(&level.machine->rom[game::rom::kFont + ('A' - ' ') * 8], 8, 0xF0);
+            level.set_tile(kLetter, kWhite, kBrown);
+            level.add_backdrop(kSkyColour);
+            level.add_art(c.word, all(c.art), c.in_any_colours);
+            level.fill({10, 5, 11, 6}, c.word);
+            level.located = in_level;
+            if (!in_level) level.set(ram::kMode, 0x80 | ram::kEnding);
+            level.build_at(0);
+            EXPECT_EQ(level.cell(86, 40), in_level ? c.in_level : c.elsewhere);
+        }
     }
 }
 

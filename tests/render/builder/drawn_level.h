@@ -63,9 +63,11 @@ struct Level {
 
     // `pixel` gives the art at a place of the tile, in the pack's scale.
     template <class Pixel>
-    void add_art(uint16_t word, Pixel pixel) {
+    void add_art(uint16_t word, Pixel pixel, bool in_any_colours = true) {
         options.pack = &pack;
-        pack.tiles[pattern_key(pattern(word))] = {.index = uint32_t(pack.pixels.size())};
+        const uint64_t key =
+            in_any_colours ? pattern_key(pattern(word)) : tile_key(pattern(word), kColours.data());
+        pack.tiles[key] = {.index = uint32_t(pack.pixels.size())};
         const int side = 8 * pack.scale;
         for (int i = 0; i < side * side; i++) pack.pixels.push_back(pixel(i % side, i / side));
     }
