@@ -32,13 +32,16 @@ TEST(Findings, TheWaterBodyOfTheLowestRankIsKept) {
     };
     Findings found;
     found.water_patterns = {1};
+    Dump map_before = lake("l1", 240, kYellow);  // the lowest, but no level's lake
+    map_before.before_level = true;
+    found.note(map_before);
     for (const Dump& dump : {lake("l2", 240, kRed), lake("l10", 260, kGreen),
                              lake("l10", 280, kRed), lake("map1", 0, kRed)}) {
         found.note(dump);
     }
     ASSERT_THAT(found.water_bodies, ElementsAre(Key(2)));
     EXPECT_TRUE(found.water_bodies[2].tile == drawn(8, 8, kGreen));
-    EXPECT_THAT(found.level_palettes, ElementsAre(Key(2), Key(10)));
+    EXPECT_THAT(found.level_palettes, ElementsAre(Key(1), Key(2), Key(10)));
     EXPECT_EQ(found.level_palettes[10].size(), 1u);
 }
 
@@ -81,7 +84,12 @@ TEST(Findings, KnownTilesAndPicturesAreKeptFromTheirOwnGroupsOnly) {
     flipped.cells[0].hflip = true;
     found.note(flipped);
     EXPECT_EQ((found.hall14_tiles.at(cell.key_palette)[{7, 0}]), console_pixel(kDarkRed));
-    found.note(dump_of("l10", picture));
+    Dump bog = dump_of("l10", picture);
+    bog.before_level = true;
+    found.note(bog);
+    EXPECT_TRUE(found.bog_tiles.empty()) << "a map's meadow";
+    bog.before_level = false;
+    found.note(bog);
     EXPECT_THAT(found.bog_tiles, ElementsAre(Key(cell.key_any)));
 
     EXPECT_TRUE(found.find_dump_image("l2", "f00960_bg"));

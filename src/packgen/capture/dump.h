@@ -50,6 +50,7 @@ struct Dump {
     Img picture;    // the whole name table, unscrolled
     Cram cram{};
     int level = 0;
+    bool before_level = false;  // the map is shown that comes before each
     std::vector<Cell> cells;
 
     bool of_level() const { return group.starts_with("l"); }

@@ -123,11 +123,11 @@ void Findings::note(const Dump& dump) {
         backdrop_pictures[key] = dump.picture;
     if (dump.group == kShopGroup) shop_dumps.push_back(dump);
     if (dump.group == map_group(kHallLevel)) note_hall(*this, dump);
-    if (dump.group == level_group(kBogLevel)) note_bog(*this, dump);
+    if (dump.group == level_group(kBogLevel) && !dump.before_level) note_bog(*this, dump);
     note_curtains(*this, dump);
     if (dump.of_level()) {
         note_palette(*this, dump);
-        note_water_bodies(*this, dump);
+        if (!dump.before_level) note_water_bodies(*this, dump);
     }
     if (dump.of_level() || dump.of_map()) note_clouds(*this, dump);
 }
