@@ -605,7 +605,7 @@
 ; The last life. The program may put a menu under the words: it writes into rows 18 and 20, keeps
 ; game_over_count up while it waits, and plays "continue" as up, then up with button 2.
         routine game_over
-        call    load_blank_screen
+        call    load_last_evening
         ld      a, TUNE_GAME_OVER
         ld      (sound_request), a
         ld      a, 0x10
@@ -636,6 +636,10 @@
         xor     a
         ld      (mode), a
         ret
+
+        routine load_last_evening
+        ld      hl, game_over_picture
+        jp      load_picture
 
         routine game_over_text
         .asciz  "GAME  OVER"

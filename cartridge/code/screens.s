@@ -59,30 +59,6 @@
         ld      bc, 0x380
         jp      copy_bytes_to_vram
 
-        routine load_blank_screen       ; black, all cells the blank letter
-        call    wait_frame
-        call    disable_display
-        call    clear_scroll
-        call    hide_sprites
-        call    load_font
-        ld      hl, text_palette
-        call    set_palette
-        ld      hl, name_table_copy
-        ld      de, name_table_copy + 2
-        ld      bc, 0x6FE
-        ld      (hl), 0xB0
-        inc     hl
-        ld      (hl), 0x10
-        dec     hl
-        ldir
-        jp      show_name_table
-
-        routine text_palette
-        .byte   0x00, 0x3F, 0x0F, 0x2A, 0x15, 0x30, 0x0C, 0x03, 0, 0, 0, 0, 0, 0, 0, 0
-; The sprites keep their colours, for the money bag beside the price of going on.
-        .byte   0x00, 0x3F, 0x06, 0x0C, 0x03, 0x2B, 0x00, 0x08
-        .byte   0x38, 0x0C, 0x0F, 0x2A, 0x32, 0x15, 0x25, 0x0B
-
 ; Texts: HL = characters, ended by 0; DE = video command of the first cell.
         routine print_text
         rst     0x08
