@@ -58,7 +58,7 @@ class Painter {
                          bool may_keep);
     StripPlace place_of(int column, const TileRun& run, const DecodedTile& tile,
                         const TileArt& art);
-    bool is_cloud(int column, const TileRun& run, const DecodedTile& tile);
+    bool is_cloud(const TileRun& run, const DecodedTile& tile);
     uint16_t word_beside(const TileRun& run, int columns, int rows) const;
     uint32_t facts_of_corners(const TileRun& run, const StripPlace& place,
                               const TileArt& art) const;
