@@ -1,6 +1,7 @@
 // The test cartridge under the translated blocks and under their reference, which only interprets.
 #include "translated/block_runtime.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <cstdint>
@@ -11,6 +12,7 @@
 #include "console/machine.h"
 #include "support/cartridge.h"
 #include "support/pad_script.h"
+#include "support/temp_folder.h"
 #include "support/z80_text.h"
 #include "translated/generated.h"
 
@@ -118,6 +120,9 @@ TEST(BlockRuntime, InterpretsWhereNoBlockStarts) {
         EXPECT_EQ(rt::stats.stretches, before.stretches + 1);
         EXPECT_EQ(rt::stats.missed, before.missed + c.missed);
     }
+    const TempFolder folder;
+    rt::dump_missed(folder.path("missed").c_str());
+    EXPECT_THAT(folder.read_text("missed"), testing::HasSubstr("\n00009 0009 2\n"));
 }
 
 TEST(BlockRuntime, TakesAnInterruptOneBlockAfterEi) {
