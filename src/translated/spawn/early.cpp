@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "game_data/levels.h"
 #include "translated/patches.h"
 #include "translated/spawn/spawn.h"
 
@@ -109,6 +110,14 @@ void adopt_enemies(const Slots& slots, uint32_t distance) {
 }
 
 // ---- After a saved state was loaded
+
+// A camera at rest goes on as the level does.
+uint8_t way_of_camera() {
+    const uint8_t flags = z80_read(ram::kCameraFlags);
+    if (flags & (ram::kGoesLeft | ram::kGoesRight)) return flags;
+    const bool leftward = z80_read(ram::kLevel) == game::level::kLeftward;
+    return flags | (leftward ? ram::kGoesLeft : ram::kGoesRight);
+}
 
 // The screen column where an entry of the current screen's list was put. For the list of the screen
 // ahead it lies one screen further on.
@@ -244,8 +253,7 @@ void find_early_enemies(const sms::Machine& machine) {
     constexpr int kWholeScreen = 256;  // the state may be from a wider picture than today's
     const uint8_t screen_byte = z80_read(ram::kScreenByte);
     if (z80_read16(ram::kLoader) != kUsualLoader) return;
-    const std::optional<Ahead> ahead =
-        screen_ahead(screen_byte, z80_read(ram::kCameraFlags), kWholeScreen);
+    const std::optional<Ahead> ahead = screen_ahead(screen_byte, way_of_camera(), kWholeScreen);
     if (!ahead) return;
     const EnemyList list = spawn_list(ahead->screen), current = spawn_list(screen_byte);
     Slots slots;
