@@ -35,6 +35,9 @@ TEST(Findings, TheWaterBodyOfTheLowestRankIsKept) {
     Dump map_before = lake("l1", 240, kYellow);  // the lowest, but no level's lake
     map_before.before_level = true;
     found.note(map_before);
+    Dump while_it_loads = lake("l1", 260, kYellow);
+    while_it_loads.dark = true;
+    found.note(while_it_loads);
     for (const Dump& dump : {lake("l2", 240, kRed), lake("l10", 260, kGreen),
                              lake("l10", 280, kRed), lake("map1", 0, kRed)}) {
         found.note(dump);

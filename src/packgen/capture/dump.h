@@ -51,6 +51,7 @@ struct Dump {
     Cram cram{};
     int level = 0;
     bool before_level = false;  // the map is shown that comes before each
+    bool dark = false;          // the screen is off while it is drawn: tiles lie beside wrong ones
     std::vector<Cell> cells;
 
     bool of_level() const { return group.starts_with("l"); }

@@ -127,7 +127,7 @@ void Findings::note(const Dump& dump) {
     note_curtains(*this, dump);
     if (dump.of_level()) {
         note_palette(*this, dump);
-        if (!dump.before_level) note_water_bodies(*this, dump);
+        if (!dump.before_level && !dump.dark) note_water_bodies(*this, dump);
     }
     if (dump.of_level() || dump.of_map()) note_clouds(*this, dump);
 }
