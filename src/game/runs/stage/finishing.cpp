@@ -49,6 +49,7 @@ void copy_dive_screen(Work& work) {
         work.columns[col].kept = true;
     }
     work.lists[*to] = work.source.lists[from];
+    work.dive_screen = *to;
     work.record.special_screen = 1;
 }
 
