@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <random>
+#include <set>
 
 #include "support/cartridge_scripts.h"
 
@@ -159,6 +160,23 @@ TEST(Cartridge, NothingBelowTheShaftsPictureShowsAtItsTop) {
             ASSERT_TRUE(lines[i] < 0xD0 || lines[i] == 0xFF) << "frame " << play.machine->frames;
     }
     EXPECT_GT(waiting_below, 0);
+}
+
+// In a castle's room it has all the time to rise or sink.
+TEST(Cartridge, AMothKeepsItsHeight) {
+    Play play("200:a*5 201:C023=16 400:a*5 420:pad2.right*2/60 640:right*130");
+    const auto heights_from = [&](uint64_t frame) {
+        const uint8_t* moth = &play.machine->ram[(ram::objects.first & 0x1FFF) + 7 * 32];
+        play.run_to(frame);
+        std::set<int> heights;
+        for (int i = 0; i < 64; i++) {  // once up and down
+            play.run_frame();
+            EXPECT_EQ(moth[0] & 0x7F, 0x20);
+            heights.insert(moth[14]);
+        }
+        return heights;
+    };
+    EXPECT_EQ(heights_from(900), heights_from(2100));
 }
 
 TEST(Cartridge, EndingTellsItsStoryToTheEnd) {
