@@ -91,17 +91,18 @@ void fill_from_nearest_ground(Work& work, int col) {
 }
 
 // Only the bottom row is filled, so that no swimmer finds his way closed. Beside a hole the floor
-// ends in a block that stands nowhere else: in the closed floor it would be a crack, so it goes as
-// well.
+// ends in a block that stands nowhere else. In the closed floor it would be a crack: it goes too.
 void close_lake_floor(Work& work) {
+    const auto in_dive = [&](int col) { return col / kScreenColumns == work.dive_screen; };
     std::vector<int> open;
     for (int col = 0; col < work.width(); col++) {
-        if (is_hole(work, col) && col / kScreenColumns != work.dive_screen) open.push_back(col);
+        if (is_hole(work, col) && !in_dive(col)) open.push_back(col);
     }
     for (const int hole : std::vector(open)) {
         for (const int col : {hole - 1, hole + 1}) {
             const int b = work.at(kBottomRow, col);
-            if (!work.solid(kBottomRow, col) || work.source.across(b, b) > 0) continue;
+            const bool is_end = work.solid(kBottomRow, col) && !work.source.across(b, b);
+            if (!is_end || in_dive(col)) continue;
             work.clear(kBottomRow, col);
             open.push_back(col);
         }

@@ -415,6 +415,13 @@ TEST_F(Steps, NoHoleInALakeIsSeenAgain) {
     };
     EXPECT_EQ(closed(-1), "==========");
     EXPECT_EQ(closed(1), "==>..<=.<=") << "the way down of a screen that was copied whole";
+
+    stage({"===="});
+    work.put(kBottomRow, kScreenColumns, 0x43);  // '>'
+    work.clear(kBottomRow, kScreenColumns - 1);
+    close_holes(work);
+    EXPECT_TRUE(work.solid(kBottomRow, kScreenColumns - 1));
+    EXPECT_EQ(shown(1, 4)[0], ">===") << "that screen's edge, beside a hole";
 }
 
 TEST_F(Steps, BoxesOutOfReachGo) {
