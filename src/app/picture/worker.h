@@ -63,7 +63,7 @@ class PictureWorker {
     struct Snapshot {
         sms::Machine machine;
         render::Options options;
-        render::Frame::Hud hud;
+        render::Frame::GameHud hud;
         Resets resets;
         std::array<std::array<uint8_t, 64>, 256> palette_blocks{};
         std::array<uint8_t, game::food::kItemSize> food_bytes{};
