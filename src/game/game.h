@@ -129,7 +129,7 @@ struct Game : Pictures {
     // --- runs (runs/run.cpp) and the arena (arena_mode.cpp) -------------------------------------
 
     void start_run(uint32_t seed, bool reset_now);
-    void start_run(uint32_t seed, bool reset_now, const RunOptions& options);
+    void start_run(uint32_t seed, bool reset_now, RunOptions options);
     void end_run();
     // Starts making a stage on a thread of its own.
     void stage_ahead(int stage);

@@ -17,7 +17,7 @@ inline constexpr uint16_t kMode = 0xC01F;           // low 4 bits, see Mode
 inline constexpr uint16_t kLevel = 0xC023;
 inline constexpr uint16_t kRunMarker =
     0xC024;  // unused by the game: bit 7 and the stage, once a run began
-inline constexpr uint16_t kLives = 0xC025;
+inline constexpr uint16_t kLives = 0xC025;  // BCD
 inline constexpr uint16_t kMoney = 0xC030;  // 3 bytes BCD, lowest first
 inline constexpr uint16_t kFrameCounter = 0xC038;
 inline constexpr uint16_t kInventory = 0xC046;  // a byte for each item; not 0: the hero owns it

@@ -545,6 +545,11 @@ TEST_F(Menus, SetUpARun) {
     setup.row = RunSetup::kStages;
     input("Left");
     EXPECT_EQ(setup.stages, 10);
+    for (int i = 0; i < 20; i++) input("Right");
+    EXPECT_EQ(setup.stages, game::RunOptions::kMostStages);
+    input("Left");
+    EXPECT_EQ(setup.stages, 100);
+    setup.stages = 10;
     input("Escape");
     EXPECT_FALSE(setup.open);
     EXPECT_EQ(app->title.title_index, 1);

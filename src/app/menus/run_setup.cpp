@@ -14,7 +14,7 @@
 namespace {
 
 constexpr int kSeeds = 1000000;
-constexpr int kLengths[] = {1, 2, 3, 4, 5, 6, 8, 10, 12, 15, 20, 25, 30, 40, 50, 60, 80, 100, 120};
+constexpr int kLengths[] = {1, 2, 3, 4, 5, 6, 8, 10, 12, 15, 20, 25, 30, 40, 50, 60, 80, 100};
 
 int place_value(int digit) {  // of the seed's digit, 0 being the leftmost
     int value = 1;
@@ -32,7 +32,7 @@ void RunSetup::step_length(int step) {
     const auto next = step > 0 ? std::upper_bound(std::begin(kLengths), std::end(kLengths), stages)
                                : std::lower_bound(std::begin(kLengths), std::end(kLengths), stages);
     if (step > 0)
-        stages = next == std::end(kLengths) ? stages : *next;
+        stages = next == std::end(kLengths) ? game::RunOptions::kMostStages : *next;
     else
         stages = next == std::begin(kLengths) ? stages : *(next - 1);
 }
@@ -46,7 +46,7 @@ void RunSetup::step_digit(int step) {
 void RunSetup::step_value(int step) {
     switch (row) {
         case kStages: return step_length(step);
-        case kLives: lives = std::clamp(lives + step, 1, 9); return;
+        case kLives: lives = std::clamp(lives + step, 1, game::RunOptions::kMostLives); return;
         case kInterludes: interludes = !interludes; return;
         default: return;
     }

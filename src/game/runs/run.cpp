@@ -43,7 +43,8 @@ int slot_to_play(const RunState& run, int stage) {
 
 void begin_stage(sms::Machine& machine, const RunState& run, int stage) {
     if (!marked_stage(machine)) {
-        ram::at(machine, ram::kLives) = uint8_t(run.options.lives);
+        const int lives = run.options.lives;
+        ram::at(machine, ram::kLives) = uint8_t(lives / 10 << 4 | lives % 10);
         for (uint16_t i = 0; i < 3; i++) ram::at(machine, ram::kMoney + i) = 0;
     }
     ram::at(machine, ram::kLevel) = uint8_t(slot_to_play(run, stage));
@@ -85,15 +86,14 @@ void Game::start_run(uint32_t seed, bool reset_now) {
     start_run(seed, reset_now, {});
 }
 
-void Game::start_run(uint32_t seed, bool reset_now, const RunOptions& wanted) {
-    const RunOptions chosen = {.stages = std::clamp(wanted.stages, 1, RunOptions::kMostStages),
-                               .interludes = wanted.interludes,
-                               .lives = std::clamp(wanted.lives, 1, RunOptions::kMostLives)};
+void Game::start_run(uint32_t seed, bool reset_now, RunOptions options) {
+    options.stages = std::clamp(options.stages, 1, RunOptions::kMostStages);
+    options.lives = std::clamp(options.lives, 1, RunOptions::kMostLives);
     put_rom_back();
     run = {};
     run.active = true;
     run.seed = seed;
-    run.options = chosen;
+    run.options = options;
     ram::at(machine, ram::kRunMarker) = 0;  // or this run would go on where the last one ended
     msgtext::set_run(true);
     stage_ahead(0);
