@@ -9,17 +9,6 @@
 namespace game::arena {
 namespace {
 
-constexpr float kMuzzleHeight = 23;
-
-struct Missile {
-    Item::Kind kind;
-    float reach;  // how far before the fighter it starts
-    float speed;
-    int life;
-};
-constexpr Missile kRing{Item::Kind::Ring, 12, 4, 40};
-constexpr Missile kShot{Item::Kind::Shot, 14, 4.5f, 50};
-
 bool under_low_ceiling(const Terrain& terrain, const Fighter& f) {
     return terrain.solid_at(f.x - 4, f.y - 20) || terrain.solid_at(f.x + 4, f.y - 20);
 }
@@ -67,7 +56,7 @@ void launch(Arena& arena, int player, const Missile& missile) {
     const Fighter& f = arena.fighters[player];
     arena.items.push_back({.kind = missile.kind,
                            .x = f.x + missile.reach * f.facing(),
-                           .y = f.y - kMuzzleHeight,
+                           .y = f.y - kShotHeight,
                            .vx = missile.speed * f.facing(),
                            .owner = player,
                            .life = missile.life});
