@@ -98,7 +98,7 @@
         ld      a, 2
         ld      (level), a
         call    show_level
-        ld      bc, 900
+        ld      bc, 780                 ; by then he is at the level's end
 1:      push    bc
         call    take_input
         and     0x30
@@ -121,14 +121,14 @@
         ld      (mode), a
         ret
 
-; Runs to the right, jumps over what is in the way, and boxes now and then.
+; Runs to the right, jumps over pits and walls, and boxes: whoever comes close, and now and then the air.
         routine demo_pad
         ld      a, 0x08
         ld      (held_1), a
         ld      a, (frame_counter)
         and     0x3F
         cp      40
-        ld      c, 0x20
+3:      ld      c, 0x20
         jr      z, 5f
         ld      c, 0
         ld      a, (hero_on_ground)
@@ -163,8 +163,8 @@
         cpl
         add     a, (ix + X)
         sub     16
-        cp      24
-        jr      c, 4f
+        and     0xF0                    ; 17 to 32 pixels ahead of him
+        jr      z, 3b
 2:      ld      de, 32
         add     ix, de
         djnz    1b

@@ -10,7 +10,8 @@
 #include "support/cartridge.h"
 #include "support/pad_script.h"
 
-constexpr int kTitleHolds = 0x80, kLevelStart = 3, kLevelEnds = 4, kLifeLost = 6, kLevelRuns = 0x8A;
+constexpr int kTitleHolds = 0x80, kDemoRuns = 0x82, kLevelRuns = 0x8A;
+constexpr int kLevelStart = 3, kLevelEnds = 4, kLifeLost = 6;
 
 class Play {
   public:

@@ -50,9 +50,21 @@ TEST(Cartridge, LevelMayBeChangedWhileItsMapAppears) {
 
 TEST(Cartridge, NobodyAtTheTitleStartsTheDemoAndAPressEndsIt) {
     Play play("1500:a*3");
-    const uint64_t demo = play.frame_of_mode(0x82, 1450);
+    const uint64_t demo = play.frame_of_mode(kDemoRuns, 1450);
     EXPECT_GT(demo, 1000u);
     EXPECT_EQ(play.frame_of_mode(kTitleHolds, 1700) / 100, 15u);
+}
+
+TEST(Cartridge, DemoCrossesItsLevel) {
+    for (const auto& image : {cartridge_image(), cartridge_with_other_habits()}) {
+        SCOPED_TRACE(image == cartridge_image() ? "first image" : "other habits");
+        Play play("", image);
+        ASSERT_NE(play.frame_of_mode(kDemoRuns, 2000), 0u);
+        int screen = 0;
+        for (; play.byte(ram::mode) == kDemoRuns; play.run_frame())
+            screen = play.byte(ram::screen_column);
+        EXPECT_EQ(screen, 5) << "the last one";
+    }
 }
 
 struct Place {
