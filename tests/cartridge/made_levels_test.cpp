@@ -286,7 +286,15 @@ TEST(MadeLevels, BeatenKingSaysNothingAndKeepsTheCrownThatHeIsGiven) {
     ASSERT_EQ(field(play, kEndThing, kType), kFood);
     EXPECT_NE(play.frame_of_mode(kLevelEnds, play.machine->frames + 5), 0u);
 
-    Play crowned = MadeLevel(kFinale, {kFlat}, {{0x84, kFood, 144, 200, 0, 0}}).play("460:C507=28");
+    const MadeLevel meal(kFinale, {kFlat}, {{0x84, kFood, 144, 200, 0, 0}});
+    const auto picture = [](Play play) {
+        play.run_to(480);
+        return play.word({ram::objects.first + 32 * kEndThing + kFrame, 2});
+    };
+    EXPECT_EQ(picture(hall.play("460:D800=1")), picture(meal.play()))
+        << "his rice ball lies there for who comes back from upstairs";
+
+    Play crowned = meal.play("460:C507=28");
     crowned.run_frame();
     EXPECT_EQ(values(crowned, kEndThing, kFrame, 600).size(), 1u);
 }
