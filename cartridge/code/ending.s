@@ -14,7 +14,7 @@
         ld      (last_column), a        ; no map around these pictures
         ld      hl, 0
         ld      (story_pointer), hl
-        ld      a, TUNE_CASTLE
+        ld      a, TUNE_STORY
         ld      (sound_request), a
         call    clear_objects
         xor     a
