@@ -103,6 +103,7 @@
         ld      (pause_pressed), a
         ld      hl, pause_picture
         call    load_picture
+        call    leave_time_for_interrupt        ; or what follows lands among the colours that it brings
         call    load_map_head
         ld      a, (level)
         dec     a
@@ -121,18 +122,16 @@
         call    print_two_digits
         ld      de, VRAM_WRITE + vram_name_table + 22 * 64 + 4 * 2
         call    print_money
-        ld      b, 0
-1:      ld      hl, inventory
-        ld      e, b
-        ld      d, 0
-        add     hl, de
+        ld      b, ITEMS - 1
+1:      ld      a, b
+        add     a, inventory & 0xFF
+        ld      l, a
+        ld      h, inventory / 0x100
         ld      a, (hl)
         or      a
         call    nz, show_item
-        inc     b
-        ld      a, b
-        cp      ITEMS
-        jr      nz, 1b
+        dec     b
+        jp      p, 1b
         call    reveal_picture
         ld      a, 0xFF
         ld      (item_chosen), a

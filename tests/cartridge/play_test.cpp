@@ -122,6 +122,17 @@ TEST(Cartridge, ShopTakesNoMoneyForWhatHeHas) {
     }
 }
 
+TEST(Cartridge, PauseMapHasItsColoursWheneverItIsOpened) {
+    constexpr uint8_t kSea = 0x30, kWhite = 0x3F;
+    for (int press = 700; press < 720; press++) {
+        SCOPED_TRACE(press);
+        Play play(std::string(cartridge_scripts::kStart) + " " + std::to_string(press) + ":pause");
+        play.run_to(press + 30);
+        EXPECT_EQ(play.machine->vdp.cram[0], kSea);
+        EXPECT_EQ(play.machine->vdp.cram[1], kWhite);
+    }
+}
+
 // The art pack generator knows the stone's face by three colours and paints its own from this
 // picture, the hidden rows too.
 TEST(Cartridge, StoneIsSeenFromNear) {
