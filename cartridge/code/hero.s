@@ -906,6 +906,13 @@
         call    block_at
         pop     hl
         jr      take_bag_block
+        label   flicker                 ; A = safe_time; 0 while the play stands still, or he would be gone
+        ld      a, (mode)
+        rla
+        sbc     a, a
+        ld      hl, safe_time
+        and     (hl)
+        ret
         at      0x3C7D, take_bag_block
         call    clear_block
         ret     c

@@ -65,7 +65,7 @@
         call    shortcuts
         label   draw_everything
         call    begin_sprites
-        ld      a, (safe_time)          ; he flickers
+        call    flicker
         and     2
         call    z, draw_hero
         call    draw_objects
