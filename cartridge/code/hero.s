@@ -585,16 +585,14 @@
         add     a, c
         ld      e, a
         cp      0xC0
-        jr      nc, 1f                  ; above and below the picture it goes on
+        ld      a, (climbing)           ; above and below the picture it goes on, for who climbs already
+        jr      nc, 1f
         call    block_at
-        ld      hl, ladder_block
-        sub     (hl)
+        ld      hl, ladder_block        ; an even number
+        xor     (hl)
         ret     z
-        dec     a
-        or      a                       ; no carry: climb returns with it
-        ret
-1:      xor     a
-        ret
+1:      dec     a
+        ret                             ; no carry: climb returns with it
 
 ; He can stand on a ladder's upper end. E = height of his feet; carry: so he does. Keeps E.
         routine ladder_top
