@@ -355,7 +355,7 @@ light_flame:                            ; its data byte serves as the centre's f
         ld      (list_below), a
         ret
         label   roll_in_peace           ; who falls, dives or swims up can't see what waits there
-        ld      a, (climbing)           ; at a ladder's end nobody is
+        ld      a, (climbing)           ; nobody waits where a ladder ends
         or      a
         jr      nz, draw_seen
         ld      hl, safe_time
