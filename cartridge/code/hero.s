@@ -904,7 +904,7 @@
         call    block_at
         pop     hl
         jr      take_bag_block
-        label   flicker                 ; A = safe_time; 0 while the play stands still, or he would be gone
+        label   flicker                 ; A = safe_time; 0 when the play ends with this picture, which may stay
         ld      a, (mode)
         rla
         sbc     a, a

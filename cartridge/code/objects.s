@@ -100,6 +100,10 @@
         inc     (ix + FRAME_NUMBER)
         ld      a, (ix + FRAME_NUMBER)
         jp      choose_frame
+        label   draw_everything         ; while the play stands still: he doesn't flicker, or he would be gone
+        call    begin_sprites
+        call    draw_hero
+        jp      draw_others
 
         routine kind_line               ; HL = line A of thing_kinds, from 1
         ld      l, a
