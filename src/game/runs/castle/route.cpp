@@ -63,7 +63,7 @@ void trace_side_rooms(const Work& work) {
     }
 }
 
-// Never over a file that is there.
+// Never overwrites a file.
 void write_route_file(const std::string& path, const std::string& route) {
     std::FILE* file = std::fopen(path.c_str(), "wx");
     if (!file) return;
