@@ -6,7 +6,7 @@ namespace render {
 
 namespace {
 
-// Of a tile's 64.
+// Pixels, of a tile's 64.
 constexpr int kWaterTilePixels = 48;
 constexpr int kWaterAroundPlant = 8;
 constexpr int kPlantPixels = 6;
