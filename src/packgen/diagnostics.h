@@ -36,7 +36,7 @@ class DebugFolder {
     void write_tablet(const Tablet& tablet) const;
 
   private:
-    // Makes it too.
+    // Creates the folder too.
     std::filesystem::path folder(const std::string& name) const;
 
     std::filesystem::path path_;
