@@ -65,7 +65,7 @@ Cartridge read_cartridge(const std::filesystem::path& folder, bool other_habits)
             for (const pack::Screen& screen : level.screens)
                 shown.insert(screen.begin(), screen.end());
         }
-        theme.keep(shown);
+        theme.keep_only(shown);
     }
     cartridge.data.place("empty_block");
     for (int i = 0; i < 4; i++) cartridge.data.word(0);

@@ -73,7 +73,7 @@ void offer_pack(App& app) {
 void start_game_anew(App& app) {
     app.game.reset();
     app.game.end_run();
-    app.show_game();
+    app.reset_title_choice();
     app.clear_game_sound();
     app.pacing.reset();
     app.pacing.last_counter = SDL_GetPerformanceCounter();
@@ -123,7 +123,7 @@ void App::start_pack_making(bool asked) {
         return;
     }
     close_menu();
-    show_game();
+    reset_title_choice();
     finish_pictures();
     sound_feed.started = false;
     making.pack_path = data_dir + kPackName;

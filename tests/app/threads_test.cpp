@@ -82,7 +82,7 @@ TEST_F(Threads, NoPictureIsTakenTwiceOrWhileItIsBuilt) {
     for (int i = 0; i < 600; i++) {
         app->game.frame(0, 0, false);
         app->game.machine.audio.clear();
-        app->game_changed();
+        app->update_picture();
         for (int calls = int(chance() % 8); calls > 0; calls--) {
             std::this_thread::sleep_for(std::chrono::microseconds(chance() % 100));
             app->hand_off_picture();
@@ -97,7 +97,7 @@ TEST_F(Threads, NoPictureIsTakenTwiceOrWhileItIsBuilt) {
 
 TEST_F(Threads, APictureOfTheGameBeforeAResetIsDropped) {
     app->game.frame(0, 0, false);
-    app->game_changed();
+    app->update_picture();
     app->worker->wait_idle();
     app->game.reset();
     app->hand_off_picture();
@@ -176,7 +176,7 @@ TEST_F(Threads, ARecordingGetsItsPictureInAnIterationWithoutAGameFrame) {
     iterate(5);
     app->finish_pictures();
     app->game.frame(0, 0, false);
-    app->game_changed();
+    app->update_picture();
     app->frame_count++;
     app->hand_off.took_picture = false;
     app->wait_for_picture();

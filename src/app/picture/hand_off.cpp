@@ -33,7 +33,7 @@ void App::show_frame(const render::Frame& frame, const uint32_t* pixels) {
     write_wing_log(frame_count, frame);
 }
 
-void App::game_changed() {
+void App::update_picture() {
     if (worker) {
         hand_off.state_pending = true;
         hand_off_picture();

@@ -18,7 +18,7 @@
 #include "app/tuning/scale_trial.h"
 
 struct Tuning {
-    Stretch stretch;
+    LoopTotals stretch;
     PictureMode picture_mode;
     FramesInFlightTrial frames_in_flight;
     ScaleTrial scale;

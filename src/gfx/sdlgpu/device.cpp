@@ -65,7 +65,7 @@ SDLDevice::~SDLDevice() {
     SDL_WaitForGPUIdle(device);
     while (!pending.empty()) collect_capture();
     for (SDL_GPUSampler* sampler : samplers) SDL_ReleaseGPUSampler(device, sampler);
-    drop_copy();
+    free_window_copy();
 }
 
 bool have_sdlgpu() {

@@ -60,7 +60,7 @@ bool start_display_link(SDL_Window* window) {
     find_video_function("CVDisplayLinkGetActualOutputVideoRefreshPeriod", &state.actual_period);
     find_video_function("CVDisplayLinkGetNominalOutputVideoRefreshPeriod", &state.nominal_period);
 
-    const Pool pool;
+    const AutoreleasePool pool;
     const uint32_t display = display_id(ask(detail::cocoa_window(window), "screen"));
     void* link = nullptr;
     if (display == 0 || create(display, &link) != 0 || !link) return false;

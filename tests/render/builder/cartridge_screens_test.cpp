@@ -113,7 +113,7 @@ TEST(CartridgeScreens, MessageHasTheLevelAroundItFromTheFirstPictureOn) {
     for (const int level : {1, 2, 9, 11}) {
         SCOPED_TRACE(level);
         WidePlay play(script_for_level(level) + "870:pad2.down*2");
-        Watcher late;
+        PictureBuilder late;
         play.options.pack = late.options.pack = &pack;
         watch_until(play, 900);
         ASSERT_EQ(ram::mode(*play.machine), ram::kMessage);
@@ -228,7 +228,7 @@ TEST(CartridgeScreens, PictureThatBecomesWiderHasAllItsColumnsOrSaysSo) {
          {cartridge_scripts::kMessage, cartridge_scripts::kShop, cartridge_scripts::kDie}) {
         SCOPED_TRACE(script);
         WidePlay play(script);
-        Watcher wide;
+        PictureBuilder wide;
         play.options.pack = wide.options.pack = &pack;
         play.skip_to(600);
         int compared = 0;

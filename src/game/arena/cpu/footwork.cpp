@@ -105,7 +105,7 @@ void mend_arc(Thought& t) {
         for (const bool jump : {true, false}) {
             if (!arc_ends_well(t.arena, t.f, steer, jump)) continue;
             press(t.pad, steer, jump);
-            t.mind.arc = true;
+            t.mind.arc_mended = true;
             return;
         }
     }
