@@ -1,16 +1,16 @@
-# Fails, with the file's name, when a file under SOURCES includes a header of a layer that its own
-# doesn't use (PLAN, written by floors.cmake), or when game_data/ names an address twice.
+# Fails if a file in SOURCES includes a header of a layer that its own layer doesn't use, or if game_data/
+# names an address twice. PLAN is a file, written by layers.cmake, that says which layer uses which.
 cmake_minimum_required(VERSION 3.25)
-include(${CMAKE_CURRENT_LIST_DIR}/floors.cmake)
+include(${CMAKE_CURRENT_LIST_DIR}/layers.cmake)
 include(${PLAN})
 
 file(GLOB_RECURSE files RELATIVE ${SOURCES} ${SOURCES}/*.cpp ${SOURCES}/*.h)
 foreach(file ${files})
-    floor_of(${file} own)
+    layer_of(${file} own)
     file(STRINGS ${SOURCES}/${file} includes REGEX "^#include \"")
     list(TRANSFORM includes REPLACE "^#include \"([^\"]*)\".*" "\\1")
     foreach(header ${includes})
-        floor_of(${header} used)
+        layer_of(${header} used)
         if(NOT used IN_LIST below_${own})
             message(SEND_ERROR "src/${file} includes ${header}, which ${own}/ may not use.")
         endif()
