@@ -26,9 +26,9 @@
 namespace game {
 namespace {
 
-constexpr int kTitleSettled = 121;  // frames after which the title logo stands still
-constexpr uint8_t kLogoSettled = 3;
-constexpr size_t kLogoColour = 2;     // its entry in the console's colours
+constexpr int kTitleSettled = 121;    // frames after which the title logo stands still
+constexpr uint8_t kLogoSettled = 3;   // value of both the logo's step and its colour
+constexpr size_t kLogoColour = 2;     // its entry in colour memory
 constexpr int kPauseWorksFrom = 120;  // frames after a reset: the game isn't ready before
 
 const char* const kTitleLabels[] = {"CLASSIC", "SOLVANE RUN", "ARENA", "OPTIONS", "QUIT"};
@@ -265,12 +265,12 @@ void Game::watch_title() {
     if (menu_up || was_settled) ram::at(machine, ram::kLogoStep) = kLogoSettled;
 }
 
-// A run's finale plays the game's last level with objects of the run's own, which need their tiles
-// and their table; when the last enemy is beaten, the game must go on to its ending.
+// At the end of a run's finale, rice balls look like the crown: this loads the crown's tiles and
+// gives the objects their sprite layout. When the level is over, the game's ending must follow.
 void Game::mend_finale() {
     constexpr size_t kCrownVram = 0x3100;
     constexpr size_t kCrownSize = 128;
-    constexpr int kObjects = 24;
+    constexpr int kObjectSlots = 24;
     const bool in_finale = run.active && !arena.active && run.stage >= run.options.stages &&
                            run.record.list_table != 0 &&
                            ram::read(machine, ram::kLevel) == level::kFinale &&
@@ -281,7 +281,7 @@ void Game::mend_finale() {
         std::copy_n(&machine.rom[rom::kCrownTiles], kCrownSize,
                     &machine.vdp.record.vram[kCrownVram]);
     }
-    for (int i = 0; i < kObjects; i++) {
+    for (int i = 0; i < kObjectSlots; i++) {
         const uint16_t object = uint16_t(ram::kObjects + 32 * i);
         if (ram::read(machine, object) != kind::kRiceBall) continue;
         ram::write_word(machine, object + 7, run.record.list_table);

@@ -1,7 +1,7 @@
 // pictures.h: a scene builder with the two pictures that it built last.
 //
-// The game object is one, and the application's picture worker has another, which follows the
-// game's renewals by the counters in game.h.
+// Game inherits from Pictures. The application's picture worker has Pictures of its own, and renews
+// them when the counters in game.h say that the game has renewed its own.
 #pragma once
 
 #include <memory>
@@ -14,7 +14,7 @@ namespace game {
 
 struct Pictures {
     render::Builder builder;
-    std::unique_ptr<render::Frame> built;  // null until the first renewal
+    std::unique_ptr<render::Frame> built;  // null before renew_pictures()
     std::unique_ptr<render::Frame> previous;
 
     // A fresh builder and blank pictures.

@@ -17,7 +17,8 @@ constexpr size_t kExpandedSize = 200'125;
 Kept<Art> g_all;
 std::atomic<const Art*> g_current = nullptr;
 
-// Literal runs and copies of earlier output; false for anything but exactly kExpandedSize bytes.
+// Unpacks literal runs and copies of earlier output. Returns false unless they give exactly
+// kExpandedSize bytes.
 bool expand(const std::vector<uint8_t>& packed, std::vector<uint8_t>& out) {
     out.clear();
     out.reserve(kExpandedSize);

@@ -1,7 +1,7 @@
 // title_art.h: where the title's remastered pictures come from.
 //
-// They are carried sealed (sealed.h) and open only with the supported ROM. A build that carries
-// none shows the title as the console draws it.
+// A build carries them sealed (sealed.h), and they open only with the supported ROM. A build
+// without them shows the title as the console draws it.
 #pragma once
 
 #include <cstdint>

@@ -50,7 +50,7 @@ constexpr bool is_duel(int kind) {
 constexpr bool is_storm(int kind) {
     return kind == kStormCloud || kind == kStormBolt;
 }
-// These leap, and need more room above them than they are tall.
+// Big walkers leap, so this much space above them must be free.
 inline constexpr int kLeapPixels = 36;
 constexpr bool is_big_walker(int kind) {
     return kind == kFrog || kind == kHopper;

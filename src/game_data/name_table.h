@@ -97,7 +97,7 @@ constexpr int sprite_table_address(const Line& line) {
     return (line.regs[5] & 0x7E) << 7;
 }
 
-// Where in the video memory the name table lies, by register 2.
+// The name table's address in video memory, which register 2 gives.
 constexpr int table_address(uint8_t register2) {
     return (register2 & 0x0E) << 10;
 }

@@ -1,8 +1,9 @@
-// run_length.h: the code in which the game's ROM keeps screens, and each bit plane of packed tiles.
+// run_length.h: the run-length code of the ROM's packed screens, and of each bit plane of its
+// packed tiles.
 //
 //   00       the end
 //   01-7F    the next byte, that many times
-//   80-FF    the next (code & 7F) bytes as they stand
+//   80-FF    the next (code & 7F) bytes unchanged
 #pragma once
 
 #include <cstdint>

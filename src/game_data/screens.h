@@ -1,4 +1,4 @@
-// screens.h: screens of the game that its mode alone doesn't tell apart.
+// screens.h: recognises the game-over screen, for which the game's mode alone isn't enough.
 #pragma once
 
 #include <cstdint>

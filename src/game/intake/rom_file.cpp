@@ -28,7 +28,7 @@ std::string lower_extension(const std::string& name) {
     return extension;
 }
 
-// Leaves out folders, hidden files and the copies of them that some systems add.
+// Leaves out folders, hidden files, and the extra files that macOS adds to a zip.
 bool looks_like_rom(const std::string& name) {
     const std::string base = base_name(name);
     if (base.empty() || base.starts_with('.')) return false;

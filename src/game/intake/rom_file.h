@@ -1,7 +1,8 @@
 // rom_file.h: from the file that the player chose, plain or zipped, to the bytes of a ROM image.
 //
-// It knows no image itself, so that both can use it: the program, which knows the game by its
-// digest (game/rom.h), and the build, which has to know it by its looks (tools/translate/image.h).
+// The caller says which image is the game. So both the program and the build can use this: the
+// program recognises the game by its digest (game/rom.h), the build by its contents
+// (tools/translate/image.h).
 //
 // Start reading this folder here; zip.h is the reader of archives behind it.
 #pragma once
@@ -52,7 +53,7 @@ struct RomJudge {
 RomRead read_rom_file(const std::string& path, const RomJudge& judge, std::vector<uint8_t>& out,
                       std::string* entry);
 
-// A name from a zip, without what would steer a terminal or begin a new line of the log.
+// A name from a zip, with "?" for control characters, which could upset a terminal or the log.
 std::string printable(std::string name);
 
 }  // namespace game

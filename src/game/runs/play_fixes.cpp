@@ -206,9 +206,9 @@ void draw_wrapped_trap_block(sms::Machine& machine) {
     const int rows = ram::read(machine, ram::kDrawRows);
     const int width = ram::read(machine, ram::kDrawRowBytes);
     if (ram::read(machine, ram::kDrawJob) != kDrawBlockJob || !in_copy(place) || rows == 0) return;
-    const bool game_can =
+    const bool game_can_draw_it =
         place + rows * kRowBytes <= kCopyEnd && place % kRowBytes + width <= kRowBytes;
-    if (game_can) return;
+    if (game_can_draw_it) return;
 
     const uint32_t words = in_bank(rom::kTrapTilesBank, ram::read_word(machine, ram::kDrawWords));
     for (int i = 0; i < rows * width; i++) {

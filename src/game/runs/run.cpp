@@ -94,7 +94,7 @@ void Game::start_run(uint32_t seed, bool reset_now, RunOptions options) {
     run.active = true;
     run.seed = seed;
     run.options = options;
-    ram::at(machine, ram::kRunMarker) = 0;  // or this run would go on where the last one ended
+    ram::at(machine, ram::kRunMarker) = 0;  // or this run would continue where the last one ended
     msgtext::set_run(true);
     stage_ahead(0);
     machine.frame_hook = run_step_hook;

@@ -1,4 +1,4 @@
-// finishing.cpp: the stage's top and right edge, and the last touches to its picture.
+// finishing.cpp: the stage's top and right edge, and the finishing touches to its map.
 #include <algorithm>
 #include <optional>
 

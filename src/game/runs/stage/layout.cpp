@@ -196,7 +196,7 @@ class Layout {
         } else {
             row_ = std::max(row_ - (stream_.below(4) == 0 ? 2 : 1), kHighestGround);
         }
-        if (source_.tall_grass) row_ = floor;  // it has no blocks for the side of a step
+        if (source_.tall_grass) row_ = floor;  // the grassland has no blocks for the side of a step
         flat_run(4 + stream_.below(5), false);
     }
 

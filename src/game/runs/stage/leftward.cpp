@@ -71,7 +71,7 @@ bool may_be_mirrored(const BlockSet& blocks, int number) {
 }
 
 void mirror_list(ThingList& list, bool old_rule) {
-    constexpr int kPlacedEntry = 1 | 4;  // entries with these bits hold an x, as their fourth byte
+    constexpr int kPlacedEntry = 1 | 4;  // entries with either bit hold an x, as their fourth byte
     for (HeaderEntry& entry : list.header) {
         if (entry[0] & kPlacedEntry && entry.size() > 3) entry[3] ^= kLastColumnX;
     }

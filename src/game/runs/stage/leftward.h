@@ -13,8 +13,8 @@ struct TurnedBlocks {
     int unturned = 0;  // there was no room for their mirror images
 };
 
-// Writes a block table at rom::kTurnedBlockTable: that at `block_table`, with the blocks of `map`
-// mirrored.
+// Writes a copy of the block table at `block_table` to rom::kTurnedBlockTable, in which the blocks
+// of `map` are mirrored.
 TurnedBlocks turn_blocks(RomImage& rom, uint16_t block_table, const ByteMap& map);
 
 }  // namespace game::solvane::maker

@@ -38,7 +38,8 @@ struct Painter {
                (above() == kNoBlock || source.down(above(), b) > 0);
     }
 
-    // Whether `b` may come before a cell that is painted later, or has its block already.
+    // Whether `b` may come before the cell at `row` and `col`, which is painted later or has its
+    // block already.
     bool leads_to(int b, const PairCounts& pairs, int row, int col) const {
         if (!work.map.inside(row, col)) return true;
         if (!work.filled(row, col)) return pairs(b, work.at(row, col)) > 0;

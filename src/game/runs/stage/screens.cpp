@@ -1,8 +1,8 @@
 // screens.cpp: the stage's length, the screens that it takes whole from the source (the shop, the
 // last one), and its end.
 //
-// The game's levels end in many ways: a duel, a saint, a friend with a message. A stage always ends
-// at a rice ball, so whatever ended the source becomes one.
+// The game's levels end in many ways: a duel, a saint, a friend with a message. In a stage, a rice
+// ball takes the place of most of them.
 #include <algorithm>
 #include <optional>
 
@@ -14,7 +14,7 @@ namespace {
 constexpr int kArenaScreens = 3;
 constexpr int kFewestScreens = 12;
 
-// What is met at the end of a level, and makes no sense anywhere else.
+// Characters that appear at the end of a level, and make no sense anywhere else.
 bool is_end_folk(Thing thing) {
     return (thing.kind >= kind::kFirstEndHelper && thing.kind <= kind::kLastEndHelper) ||
            thing.kind == kind::kStandingEnd;
@@ -34,7 +34,7 @@ bool has_rice_ball(const ThingList& list) {
            std::ranges::count(list.things, kind::kRiceBall, &Thing::kind) > 0;
 }
 
-// Above the ground of the last screen, at the height of a small jump.
+// A rice ball above the ground of the last screen, at the height of a small jump.
 HeaderEntry rice_ball_at(const Work& work, int x) {
     const int top =
         work.ground_top(work.layout_end + std::clamp(cell_of(x), 1, kScreenColumns - 2));

@@ -61,7 +61,7 @@ bool is_flat_column(const Source& source, int col) {
     return top[col] != kNoGround && top[col - 1] == top[col] && top[col + 1] == top[col];
 }
 
-// The first row from `from` down and above `end` with a door or a hazard, or `end`.
+// The first row from `from` on that has a door or a hazard; `end` if there is none before it.
 int open_hazard_row(const Source& source, int col, int from, int end) {
     while (from < end && !source.is_open_hazard(source.map.at(from, col))) from++;
     return from;
@@ -86,7 +86,7 @@ std::optional<Stretch> examine_stretch(const Source& source, int x, int length, 
     return has_feature ? std::optional(stretch) : std::nullopt;
 }
 
-// The first and the last screen are the level's own start and end.
+// The first and the last screen are left out: they are the level's own start and end.
 void find_stretches(Source& source, int water) {
     constexpr int kLengths[] = {4, 6, 8, 10, 12, 16};
     const int end = source.width() - kScreenColumns;
@@ -101,7 +101,7 @@ void find_stretches(Source& source, int water) {
     }
 }
 
-// In a level with lava, a column with only the bottom row is the bed of a pool: a gap as well.
+// In a level with pools, a column with ground in the bottom row only is a pool's bed: a gap too.
 int longest_gap(const Source& source) {
     bool has_pools = false;
     for (int col = 0; col < source.width(); col++) {

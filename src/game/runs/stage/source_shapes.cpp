@@ -93,8 +93,8 @@ bool must_go(const Source& source, const Region& part, Bounds window) {
     return (torn && object.box.width() <= kWidestSmallObject) || (object.supported && !stands);
 }
 
-// Cuts an object that comes in from outside back to a column that the source shows beside the sky.
-// `inward` is +1 at the window's left edge and -1 at its right one.
+// An object that reaches into the window from outside is cut back to a column that the source shows
+// beside the sky. `inward` is +1 at the window's left edge and -1 at its right one.
 void trim_object(const Source& source, int object, Bounds window, int inward, ByteMap& cut) {
     const int edge = inward > 0 ? window.left : window.right;
     for (int col = edge; window.holds(window.top, col); col += inward) {

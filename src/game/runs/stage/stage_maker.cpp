@@ -13,11 +13,11 @@ int arena_narrow = 0;
 namespace maker {
 namespace {
 
-int hashed_style(const Plan& plan, int deck_level) {
+int hashed_style(const Plan& plan, int land_level) {
     uint32_t hash = plan.seed * 0x9E3779B1u ^ uint32_t(plan.stage) * 0x85EBCA6Bu ^ 0xC2B2AE35u;
     hash = (hash ^ hash >> 16) * 0x27D4EB2Du;
     const int style = hash >> 28 & 3;
-    return style == kSky && deck_level == level::kLavaCave ? kCaves : style;
+    return style == kSky && land_level == level::kLavaCave ? kCaves : style;
 }
 
 // An arena's seed says whether it stands on land, in a castle or in water.
@@ -29,7 +29,7 @@ void choose_arena_setting(Plan& plan, const Switches& switches) {
     plan.narrow = arena_narrow != 0;
 }
 
-void choose_source(Plan& plan, const Switches& switches, int deck_level) {
+void choose_source(Plan& plan, const Switches& switches, int land_level) {
     if (plan.castle) {
         plan.level = plan.castle;
         plan.row = int((plan.seed >> 3) % 3 + 1);
@@ -37,7 +37,7 @@ void choose_source(Plan& plan, const Switches& switches, int deck_level) {
         plan.level = plan.water;
         plan.row = plan.water == level::kLake ? 0 : 1;
     } else {
-        plan.level = plan.arena ? switches.arena_level.value_or(deck_level) : deck_level;
+        plan.level = plan.arena ? switches.arena_level.value_or(land_level) : land_level;
         plan.row = kOnlyRow;
     }
 }
@@ -46,13 +46,13 @@ void choose_source(Plan& plan, const Switches& switches, int deck_level) {
 Plan complete_plan(Plan plan, const Switches& switches, Schedule run) {
     if (plan.finale) plan.castle = level::kFinale;
     if (plan.arena) choose_arena_setting(plan, switches);
-    const int deck_level =
+    const int land_level =
         plan.arena ? arena_pool_level(plan.seed, plan.stage) : stage_level(plan.seed, plan.stage);
-    plan.style = switches.style.value_or(hashed_style(plan, deck_level));
+    plan.style = switches.style.value_or(hashed_style(plan, land_level));
     plan.boat =
         plan.water == level::kBoat && !plan.arena && !plan.finale && boat_stage(run, plan.stage);
     plan.leftward = plan.land() && leftward_stage(run, plan.stage);
-    choose_source(plan, switches, deck_level);
+    choose_source(plan, switches, land_level);
     return plan;
 }
 

@@ -25,7 +25,7 @@ constexpr int cell_of(int pixel) {
 
 enum Style { kNoStyle, kSky, kCaves, kFort };
 
-// What is settled before the first draw.
+// What is decided before the first random number is drawn.
 struct Plan {
     uint32_t seed = 0;
     int stage = 0;
@@ -70,7 +70,7 @@ struct Gap {
     int row = 0;  // of the ground beside it
 };
 
-// A mound in the air, or a raised block whose ends overhang the ground.
+// A mound in the air, or a piece of raised ground that is hollow under one end or both.
 struct Shape {
     enum Kind { kMound, kOpenLeft, kOpenBoth, kOpenRight };
     static constexpr int kRise = 3;  // rows
@@ -154,7 +154,7 @@ struct Work {
 
     // The ground's row in a column of a copied screen; elsewhere the source's floor row.
     int ground_top(int col) const;
-    // The hero crosses it in the air, on the zoomrig.
+    // Whether the hero crosses the stage in the air, on the zoomrig.
     bool flown() const;
     uint32_t ride_hash() const;
     std::string describe(Cell cell) const;
