@@ -1,7 +1,7 @@
-// bytes.h: little-endian values in bytes that came from outside.
+// bytes.h: reads and appends little-endian values.
 //
-// Files and ROM data may be cut short anywhere, so every read names its bounds: a value that
-// reaches past the end reads as nothing (ByteReader) or as 0 (the plain functions).
+// Files and ROM data may be cut short anywhere, so every read checks its bounds: a value that
+// reaches past the end reads as 0.
 #pragma once
 
 #include <cstddef>

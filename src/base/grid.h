@@ -20,7 +20,7 @@ struct GridPoint {
     constexpr GridPoint operator*(int factor) const { return {x * factor, y * factor}; }
 };
 
-// Columns x0 to x1 and rows y0 to y1, the ends excluded. A loop over it goes row by row.
+// Columns x0 to x1 and rows y0 to y1; x1 and y1 are excluded. A loop over it goes row by row.
 struct GridBox {
     int x0 = 0;
     int y0 = 0;
@@ -89,7 +89,7 @@ struct Grid {
     T& operator[](GridPoint p) { return cells[index(p)]; }
     const T& operator[](GridPoint p) const { return cells[index(p)]; }
 
-    // Three answers to what lies outside: a given value, the nearest cell, the opposite side.
+    // For points outside the grid: a given value, the nearest cell, or the point wrapped round.
     T value_or(GridPoint p, const T& outside = {}) const {
         return contains(p) ? (*this)[p] : outside;
     }

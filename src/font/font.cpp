@@ -122,7 +122,7 @@ constexpr Accented kAccented[] = {
     {U'Й', kBreve, U'И'},
 };
 
-// For each preference, the order in which the languages' glyphs are looked through.
+// For each preferred language, the order in which the languages' glyphs are searched.
 constexpr Cjk kCjkOrder[4][4] = {
     {kJapanese, kSimplifiedChinese, kTraditionalChinese, kKorean},
     {kKorean, kJapanese, kSimplifiedChinese, kTraditionalChinese},
@@ -132,7 +132,7 @@ constexpr Cjk kCjkOrder[4][4] = {
 
 using Slots = std::unordered_map<uint32_t, int>;
 
-std::vector<Glyph> g_glyphs;  // a glyph's place in here is its slot
+std::vector<Glyph> g_glyphs;  // a glyph's index is its slot
 Slots g_slots;
 Slots g_cjk_slots[4];  // by Cjk
 uint32_t g_generation = 0;
@@ -187,7 +187,7 @@ bool is_ascii(uint32_t c) {
     return c >= 0x20 && c <= 0x7E;
 }
 
-// Capital letters: small ones are drawn with the same shapes.
+// Small letters are drawn as capitals.
 uint32_t capital_of(uint32_t c) {
     if (c >= 'a' && c <= 'z') return c - 0x20;
     if (c >= 0xE0 && c <= 0xFE && c != 0xF7) return c - 0x20;

@@ -11,7 +11,7 @@ namespace render {
 constexpr int kInkGlyphs = 95;
 
 // Which columns (bit 0 is the left one) and rows (bit 0 is the top one) of each character hold ink.
-// Menus read them to centre letters by what is seen of them.
+// Menus use them to centre letters by their visible part.
 extern std::array<uint8_t, kInkGlyphs> g_ink_cols;
 extern std::array<uint8_t, kInkGlyphs> g_ink_rows;
 

@@ -23,7 +23,7 @@ class Log {
     std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
 };
 
-// What can't be written is left out without a word. Several threads may write at once.
+// Files that can't be written are skipped silently. Several threads may write at once.
 class DebugFolder {
   public:
     explicit DebugFolder(const std::string& path) : path_(path) {}

@@ -118,7 +118,8 @@ void shown(const sms::Machine& machine, std::vector<Cell>& cells) {
     while (page > 0 && begin[long(page) - 1] != rom_texts::kPageEnd) page--;
     for (const msgtext::Layout::Extra& extra : g_text.extras) {
         if (extra.appears_with < page || extra.appears_with >= *read) continue;
-        // Wide letters reach up into the row above theirs, where the picture is: set them lower.
+        // Wide letters reach up into the row above theirs, where the ending's picture is: set them
+        // lower.
         const int lower = extra.shift != 0 ? 1 : 0;
         cells.push_back({.row = uint8_t(g_story->row + extra.row + lower),
                          .column = uint8_t(g_story->column + extra.column),

@@ -62,7 +62,7 @@ class Writer {
 }  // namespace
 
 Layout layout(std::string_view text, int columns, int lines) {
-    // The renderer makes the font when it starts; there may be none yet, or none at all.
+    // The renderer builds the font when it starts; a program without a renderer has none yet.
     if (render::glyph::count() == 0) render::glyph::build(render::builtin_ink_font().rows);
 
     Writer writer(render::glyph::has_wide(text), columns, lines);

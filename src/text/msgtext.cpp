@@ -43,7 +43,7 @@ struct OpenBox {
 std::optional<rom_texts::Messages> g_messages;
 std::vector<uint8_t> g_addresses, g_banks;  // the game's own entries in the image
 OpenBox g_box;
-int g_redirected = 0;  // the number whose entries lead to our text; 0: none
+int g_redirected = 0;  // the message whose entries lead to our text; 0: none
 bool g_in_run = false;
 bool g_english_held = false;
 thread_local const Shown* t_shown_override = nullptr;

@@ -73,7 +73,7 @@ std::string setting_of(const choice& chosen);
 // The language to use. TB_LANG comes first, then the choice, then the system's locales.
 lang resolve(const choice& chosen);
 
-// Switches texts, font and the game's own messages over.
+// Switches the texts, the font and the game's own messages to the language.
 void apply(lang language);
 lang current();
 

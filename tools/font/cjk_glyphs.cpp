@@ -1,10 +1,10 @@
 // cjk_glyphs: writes src/font/cjk_glyphs.cpp, the 12 x 12 glyphs of every Chinese, Japanese and
-// Korean character that stands in the program's texts.
+// Korean character in the program's texts.
 //
 //     cjk_glyphs FONT.pcf.gz TEXT_FOLDER OUTPUT.cpp
 //
-// `ninja cjk_glyphs` builds and runs it (see README.md). An ordinary build uses the file that lies
-// in the repository and needs no font.
+// `ninja cjk_glyphs` builds and runs it (see README.md). An ordinary build uses the file in the
+// repository and needs no font.
 #include <iconv.h>
 #include <zlib.h>
 
@@ -117,7 +117,7 @@ void move_left(Rows& rows) {
 }
 
 std::set<uint32_t> characters_in(const char* folder) {
-    constexpr uint32_t kFirst = 0x2E80;  // below it the font draws its own letters
+    constexpr uint32_t kFirst = 0x2E80;  // font.cpp has its own glyphs for the characters below
     std::set<uint32_t> found;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
         if (!entry.is_regular_file()) continue;

@@ -1,4 +1,4 @@
-// drawn_glyphs.h: the Chinese characters that Japanese doesn't write, as we drew them. The font has
+// drawn_glyphs.h: our own glyphs for the Chinese characters that Japanese doesn't use. The font has
 // them too, but its glyphs lack strokes: 获 looks like 茂 there, and 团 like 田.
 #pragma once
 

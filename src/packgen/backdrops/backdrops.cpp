@@ -1,4 +1,4 @@
-// The table of all backdrops, and what finishes each.
+// The table of all backdrops, and the last steps for each: clouds, haze, cleaning.
 #include <utility>
 
 #include "packgen/backdrops/backdrop.h"
@@ -29,7 +29,7 @@ struct Plan {
     bool alternative = false;
 };
 
-// The backgrounds of the game's levels.
+// The background colours of the game's levels.
 constexpr int kSky = colour::kBlue;
 constexpr int kCream = colour::kCream;
 constexpr int kWater = 0x38;

@@ -12,7 +12,7 @@ namespace packgen {
 namespace {
 
 constexpr int kCloudsPerLayer = 10;
-constexpr int kOvercastLevel = 10;  // has more layers, closer together, without gaps
+constexpr int kOvercastLevel = 10;  // has more layers, with narrower gaps between the clouds
 constexpr int kFine = 4;            // samples in a pixel, each way
 
 struct CloudColours {

@@ -45,7 +45,8 @@ struct RowEdges {
     double left, right;
 };
 
-// Row by row: the rock's right side, and that mirrored about the middle of its top.
+// Each row's edges: the right one is the rock's own, the left one its mirror image about the middle
+// of the rock's top.
 std::vector<RowEdges> symmetric_outline(const Img& rock) {
     std::vector<Box> rows;
     int widest = 0;

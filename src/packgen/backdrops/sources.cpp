@@ -38,7 +38,7 @@ Img with_round_top(Img tree) {
     return tree;
 }
 
-// Without what hangs and grows around the trunk, and with a second branch: the first one mirrored.
+// Clears what hangs and grows around the trunk, and adds a second branch: the first one mirrored.
 Img reworked_tree(Img tree) {
     constexpr Box kCleared[] = {{0, 32, 47, 48},
                                 {63, 32, 256, 48},

@@ -34,10 +34,10 @@ struct BackdropSources {
     Pieces pillar_pieces;
     Pieces green_pieces;
     Pieces level14_columns;
-    Img level8_piece;  // a tree
-    Img level8_variant;
-    Img level7_band;   // a cave's roof
-    Img level11_band;  // a wall
+    Img level8_piece;    // a tree
+    Img level8_variant;  // the tree with a bare trunk and a second branch
+    Img level7_band;     // a cave's roof
+    Img level11_band;    // a wall
 };
 
 // Wears a pillar down to a ragged, slightly leaning spire.

@@ -66,7 +66,7 @@ inline constexpr int kNotRedrawn = 1000;
 int redraw_group(const Dump& dump);
 
 // With a cell's index added this ranks all cells of all dumps. Where several cells could give a
-// tile, the lowest rank does, whichever thread came first.
+// tile, the one of lowest rank does, so it doesn't matter which thread was first.
 uint64_t order_key(const Dump& dump);
 
 }  // namespace packgen

@@ -30,7 +30,7 @@ bool is_bog(const Img& picture, const Cell& cell) {
     return bright_green > 0 && dark_red > 0;
 }
 
-// White with a light blue rim. White straight on the sky is writing, mostly light blue is water.
+// White with a light blue rim. White directly on the sky is writing; mostly light blue is water.
 bool is_cloud(const Img& picture, const Cell& cell) {
     const auto [sky, rim, white] = count_if_only(picture, cell, {kBlue, 0x00AAFF, 0xFFFFFF});
     return sky > 0 ? rim > 0 : white > 0 && white >= rim;

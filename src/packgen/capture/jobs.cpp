@@ -1,4 +1,5 @@
-// The scripts. The backdrops are cut from the dumps of certain frames, so no press may move.
+// The scripts. The backdrops are cut from the dumps of certain frames, so every press must stay at
+// its frame.
 #include "packgen/capture/jobs.h"
 
 #include "console/pad.h"

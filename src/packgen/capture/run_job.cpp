@@ -24,7 +24,7 @@ namespace video = game::video;
 
 constexpr Box kTable{0, 0, video::kTableColumns, video::kTableRows};
 constexpr uint8_t kLives = 3;
-constexpr size_t kFewestMapWords = 3;  // a piece of map with fewer different ones is only sky
+constexpr size_t kFewestMapWords = 3;  // a piece of map with fewer different words is only sky
 
 // Makes dumps from one state of the video chip.
 class DumpPainter {

@@ -46,7 +46,7 @@ struct InitByArray {
     }
 };
 
-// A hash whose constant moves on with every use.
+// A hash whose constant changes with every use.
 struct RunningHash {
     uint32_t constant;
     uint32_t multiplier;

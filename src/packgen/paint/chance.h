@@ -55,7 +55,8 @@ class NumpyRandom {
     std::optional<uint32_t> spare_half_;
 };
 
-// The distinct values as they lie in an open-addressing hash set that was filled in this order.
+// The distinct values in the order of an open-addressing hash set's slots, after adding them one by
+// one.
 std::vector<uint64_t> hash_set_order(const std::vector<uint64_t>& values);
 
 }  // namespace packgen

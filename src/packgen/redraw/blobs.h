@@ -10,7 +10,7 @@ namespace packgen {
 struct Blobs {
     static constexpr int kNone = -1;
 
-    Grid<int> label;  // the pixel's place in `boxes`, or kNone
+    Grid<int> label;  // index of the pixel's blob in `boxes`, or kNone
     std::vector<Box> boxes;
 
     bool in_blob(Point p) const { return label[p] != kNone; }

@@ -23,7 +23,7 @@ int body_around(const Work& work, Point p) {
     return body;
 }
 
-// The grid as it would be without all that may be specks.
+// The grid with every pixel that may be a speck in the colour of its body.
 ColourGrid without_candidates(const Work& work, ColourSet never_bodies) {
     const Mask flat = flat_mask(work.grid, 2);
     std::map<std::pair<int, int>, std::vector<Point>> kinds;  // by bright colour and body colour

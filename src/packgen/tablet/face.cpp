@@ -31,7 +31,7 @@ int clamp_shade(int shade) {
     return std::clamp(shade, kDarkestFaceShade, kLightestFaceShade);
 }
 
-// 2 right at the body's edge in that direction, 1 on the next two pixels.
+// 2 on the last pixel before the body's edge in that direction, 1 on the two pixels before it.
 int rim(const Mask& body, Point p, Point outward) {
     for (int distance = 1; distance <= 3; distance++) {
         const Point step = outward * distance;

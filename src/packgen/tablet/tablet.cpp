@@ -139,7 +139,7 @@ class StonePainter {
         return lit(kDown) || lit(kRight) ? lighter(own) : own;
     }
 
-    // The most frequent, and of those the first met.
+    // The sign's most frequent colour near the chip, on a tie the first met.
     int colour_around_chip(Point p) const {
         std::vector<int> near;
         for (Point q : around(p)) {

@@ -119,7 +119,7 @@ bool recolour_tile(PackTiles& tiles, TileKey key, NewColour new_colour) {
     return true;
 }
 
-// --- pixel edits: all take the colour of one pixel ----------------------------------------------
+// --- pixel edits: each pixel gets the colour of kEditSourcePixel --------------------------------
 
 constexpr TileKey kEditSource = 0x3d82634324dc303e;
 constexpr Point kEditSourcePixel{7, 4};

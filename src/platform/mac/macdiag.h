@@ -1,7 +1,7 @@
 // macdiag.h: what only macOS can tell the program, or do for it.
 //
-// Nothing here fails: what the system doesn't answer is "not known", or left out. On other systems
-// nothing is answered, so callers needn't ask which one they run on.
+// What the system can't tell is "not known" or left out; that is no error. Other systems can't tell
+// any of it, so callers needn't check which system they run on.
 #pragma once
 
 #include <cstdint>
