@@ -119,7 +119,7 @@ void build_shower(Work& work, Room& room) {
           room.place.col);
 }
 
-// Also the showers that came with one of the game's trap rooms.
+// Widens the showers on the path and bricks up their rooms' exits, also in copied trap rooms.
 void fit_showers_to_exits(Work& work) {
     if (!work.kit.wall2_block) return;
     for (Room* room : work.castle.inner_rooms()) {

@@ -59,7 +59,7 @@ struct StageDump {
     std::string kind;
 };
 
-// While it is set, every check fills it, and checks must not overlap.
+// While it is set, every check fills it, so two checks mustn't run at the same time.
 extern StageDump* stage_dump;
 
 }  // namespace game::solvane

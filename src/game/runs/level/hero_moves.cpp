@@ -57,7 +57,7 @@ void HeroMoves::survey_column(int col) {
         } else {
             cell.headroom = uint8_t(quarters ? 1 : std::min(room_above + 2, kOpenSky));
         }
-        // Of a ladder only the top counts as ground: he climbs down, never up.
+        // Of a ladder only the top counts as ground: this model lets him climb down, never up.
         cell.ground = !ladder_above && (ladder || (known && grid_.solid[number] && !cell.broken));
         room_above = cell.headroom;
         ladder_above = ladder;
@@ -91,7 +91,7 @@ bool HeroMoves::can_fall(Place from, Place to) const {
     return fits(to.col, row, to.row);
 }
 
-// Up by `height` rows within some columns, on at that height, and straight down.
+// He rises by `height` rows over a few columns, crosses at that height and drops straight down.
 bool HeroMoves::can_arc(Place from, Place to, int height) const {
     const int width = std::abs(to.col - from.col);
     const int step = to.col > from.col ? 1 : -1;
@@ -155,7 +155,7 @@ void HeroMoves::add_ladder_exits(Place from, std::vector<Place>& targets) const 
     }
 }
 
-// Jumping as high as the roof lets him.
+// The highest row that his fist reaches when he jumps as high as the roof lets him.
 int HeroMoves::highest_fist_row(int row, int col) const {
     constexpr int kFistHeight = 12;  // pixels above his feet
     constexpr int kHighestJump = 7;  // half cells

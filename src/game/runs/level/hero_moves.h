@@ -1,5 +1,5 @@
-// hero_moves.h: single moves of the hero over a grid: where he stands, what he jumps, what his fist
-// reaches. reach.cpp chains them into a search.
+// hero_moves.h: single moves of the hero over a grid: where he can stand, where a jump takes him,
+// what his fist reaches. reach.cpp chains them into a search.
 #pragma once
 
 #include <vector>
@@ -29,8 +29,7 @@ class HeroMoves {
 
   private:
     struct Cell {
-        // Half cells of free room from its bottom edge up. Every test of a jump is one look at
-        // this.
+        // Half cells of free room from its bottom edge up, so that fits() is a single look-up.
         uint8_t headroom = 0;
         bool ground = false;
         bool broken = false;

@@ -31,7 +31,7 @@ std::vector<Screen> unpack_row(const RomImage& rom, const LevelHeader& header, i
     return screens;
 }
 
-// The lists of a level of several rows follow one another row by row.
+// A level's enemy lists are numbered row by row.
 int first_list_of_row(const LevelHeader& header, const SourceLevel& source, int row) {
     const int across = header.last_column + 1;
     const bool right_aligned = source.level == kSteppedLevel && row == 1;

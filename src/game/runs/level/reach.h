@@ -2,7 +2,7 @@
 // on a screen that scrolls one way only.
 //
 // He is one cell wide and one and a half tall, and a place is named by the cell under his feet.
-// He rises four rows at most, and crosses up to seven columns on the level and nine in a drop.
+// His jumps rise up to four rows and cross up to seven columns, or nine if he lands lower.
 #pragma once
 
 #include <compare>
@@ -25,8 +25,8 @@ inline constexpr int kNoGoal = -1;
 struct ReachQuery {
     bool closed = false;  // a castle or a shaft: it has a roof, and he may always go back
     bool leftward = false;
-    int climb_block = kNoBlock;
-    int start_row = 0;  // he starts on the first ground from two rows above it down
+    int climb_block = kNoBlock;  // the level's ladder; this model only lets him climb down
+    int start_row = 0;           // the search for the ground under him begins two rows above it
     int start_col = 0;
     bool punch = true;
     int goal_col = kNoGoal;  // the search stops once he is there or beyond
@@ -60,7 +60,7 @@ struct Trap {
     int far_col = 0;
 };
 
-// The first of the candidates from which he gets neither a screen further nor to `goal_col`.
+// The first candidate from which he can get neither one screen further nor to `goal_col`.
 std::optional<Trap> find_trap(const Grid& grid, bool leftward, const ByteMap& candidates,
                               int goal_col);
 

@@ -178,8 +178,8 @@ int arena_pool_level(uint32_t seed, int n) {
     return dealt_level(seed, n, pool);
 }
 
-int boat_below(int depth) {
-    return std::max(depth, 16);
+int boat_below(int screens) {
+    return std::max(screens, 16);
 }
 
 }  // namespace game::solvane

@@ -38,7 +38,7 @@ std::vector<int> shuffled_levels(uint32_t seed, int round, const std::vector<int
 int arena_level(uint32_t seed);
 int arena_pool_level(uint32_t seed, int n);
 
-// The number of the first list below the surface, in a boat stage that is `depth` screens long.
-int boat_below(int depth);
+// The number of the first enemy list below the surface, in a boat stage of `screens` screens.
+int boat_below(int screens);
 
 }  // namespace game::solvane

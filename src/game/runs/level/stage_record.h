@@ -12,15 +12,15 @@ namespace game::solvane {
 
 // What the castle maker's checks counted.
 struct CastleCounts {
-    int kind52_things = 0;
-    int short_run_walkers = 0;
-    int box_walkers = 0;
-    int kind2f_things = 0;
-    int floor3_runs = 0;
-    int floor3_rooms = 0;
-    int floor3_rooms_seen = 0;
-    int empty_rooms = 0;
-    int dry_weeds = 0;
+    int kind52_things = 0;      // keys outside the end rooms
+    int short_run_walkers = 0;  // on a floor too short to walk on, or on none
+    int box_walkers = 0;        // on a breakable block
+    int kind2f_things = 0;      // frogs and hoppers
+    int floor3_runs = 0;        // strips of floor spikes on the path
+    int floor3_rooms = 0;       // rooms that have such strips
+    int floor3_rooms_seen = 0;  // rooms that were searched for them
+    int empty_rooms = 0;        // without a creature
+    int dry_weeds = 0;          // out of the water
 
     bool operator==(const CastleCounts&) const = default;
 };
@@ -55,12 +55,12 @@ struct Stage {
     std::string open_column_text;
     int unreachable_boxes = 0;
     std::string unreachable_box_text;
-    int carving_passes = 0;
-    int last_dead_ends = 0;
+    int carving_passes = 0;  // rounds of removing blocks to open the way
+    int last_dead_ends = 0;  // still found in the last round
     int traps_found = 0;
     int low_steps = 0;
-    int notch_cells = 0;
-    int walker_fill = 0;
+    int notch_cells = 0;  // blocks put into notches of the ground
+    int walker_fill = 0;  // blocks put into hollows that trapped a walker
     int walkers_removed = 0;
 
     // Arenas only.
@@ -75,7 +75,7 @@ struct Stage {
     std::array<uint16_t, 4> tiles_e5{};    // block::kCrusherHead
     std::array<uint16_t, 4> tiles_59{};    // block::kShowerHead: its upper two, twice
     std::array<uint16_t, 12> box_tiles{};  // the star box, the question box, the skull box
-    int walker_kind = -1;                  // 0 or 1; -1: the arena has no walkers
+    int walker_kind = -1;                  // 1: they can't be beaten; -1: the arena has no walkers
     bool bats = false;
     int trapdoor_col = -1;  // blocks; -1: none
     int trapdoor_width = 0;

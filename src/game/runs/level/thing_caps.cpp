@@ -25,7 +25,7 @@ bool too_close(const ThingList& list, int x, int y) {
     });
 }
 
-bool storms_meet(int across, int down) {
+bool storms_too_close(int across, int down) {
     constexpr int kApart = 120;
     return std::abs(across) < kApart && std::abs(down) < kScreenHeight;
 }

@@ -1,4 +1,4 @@
-// walker.h: a model of kind::kRoller, to tell beforehand whether one gets stuck or sinks in.
+// walker.h: a model of kind::kRoller, to tell beforehand whether one will get stuck or sink in.
 #pragma once
 
 #include "game/runs/level/reach.h"

@@ -14,7 +14,7 @@ bool storm_nearby(const Creatures& creatures, int screen, Thing storm) {
     for (int above = 0; above <= screen; above++) {
         for (const Thing& other : creatures.lists[above].things) {
             const int down = (screen - above) * kScreenHeight + storm.y - other.y;
-            if (kind::is_storm(other.kind) && storms_meet(storm.x - other.x, down)) {
+            if (kind::is_storm(other.kind) && storms_too_close(storm.x - other.x, down)) {
                 return true;
             }
         }

@@ -1,5 +1,5 @@
-// features.cpp: small obstacles in a shaft's open space. Each needs air around it, and one that
-// doesn't fit has still spent its draws.
+// features.cpp: small obstacles in a shaft's open space. Each needs air around it; one that doesn't
+// fit has still used up its random numbers.
 
 #include "game/runs/shaft/shaft_work.h"
 
@@ -17,7 +17,7 @@ uint8_t next_block(Work& work, Material material) {
     return box ? block::kStarBox : uint8_t(material.feature);
 }
 
-// `box_cell` counts the area's cells row by row; -1: none.
+// `box_cell` is the cell, counted row by row, that becomes a star box; -1: none.
 void fill(Work& work, Bounds area, Material material, int box_cell = -1) {
     for (int row = area.top, cell = 0; row <= area.bottom; row++) {
         for (int col = area.left; col <= area.right; col++, cell++) {

@@ -36,7 +36,7 @@ bool on_ledge(const Work& work, int row, int left, int right) {
 }
 
 void place_ledge_item(Work& work, const LandLook& look, int row, int col) {
-    if (!on_ledge(work, row, col - 1, col + 1)) return;  // an earlier item may have taken the room
+    if (!on_ledge(work, row, col - 1, col + 1)) return;  // an earlier item may be in the way
     if (look.bags && work.stream.below(4) == 0) {
         work.shaft.blocks.at(row, col) = block::kMoneyBag;
         return;

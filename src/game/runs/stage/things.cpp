@@ -164,7 +164,7 @@ class ListFiller {
 
     bool near_a_storm(Spot spot) const {
         return !switches_.storm_stack_old && std::ranges::any_of(storms_, [&](Spot storm) {
-            return storms_meet(storm.x - spot.x, storm.y - spot.y);
+            return storms_too_close(storm.x - spot.x, storm.y - spot.y);
         });
     }
 
