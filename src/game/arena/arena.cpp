@@ -1,4 +1,4 @@
-// What every part of the arena uses: teams, chance, the queue of sounds and the log.
+// What every part of the arena uses: teams, random numbers, the queue of sounds and the log.
 
 #include "game/arena/arena.h"
 

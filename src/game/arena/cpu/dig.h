@@ -1,7 +1,7 @@
 // dig.h: how a computer player gets at a box behind blocks that break.
 //
 // A second graph knows the arena as it could be: its places and moves pass through breakable
-// blocks, at a price, and for each block it knows from where that can be punched (dig_graph.cpp).
+// blocks, at a price, and it knows from which places each block can be punched (dig_graph.cpp).
 // A goal prices the way to one side of a box from every place (dig_goals.cpp). Each player picks
 // the cheapest dig that won't strand it (dig_think.cpp); walking and punching are not done here.
 #pragma once

@@ -11,7 +11,7 @@ bool swat(Thought& t, const Enemy& bat) {
     if (!within(bat.x - t.f.x, (bat.y - 7) - (t.f.y - 14), 26, 14)) return false;
     const bool facing = faces(t.f, bat.x);
     press(t.pad, facing ? 0 : toward(t.f, bat.x));
-    if (facing && t.f.punch == 0) t.punch_afresh();
+    if (facing && t.f.punch == 0) t.punch_if_released();
     return true;
 }
 

@@ -80,7 +80,7 @@ void pedal_old(Thought& t) {
     if (too_low && t.arena.frame % 6 == t.player) t.pad |= button::kJump;
 }
 
-// A rough flight, much cheaper than the real physics: it knows no ceilings.
+// Simulates the flight roughly, which is much cheaper than the real physics. It ignores ceilings.
 bool arc_ends_well(const Terrain& terrain, const Fighter& f, int steer, bool jump) {
     constexpr int kLongestFlight = 120;
     float x = f.x, y = f.y, vx = f.vx, vy = f.vy;

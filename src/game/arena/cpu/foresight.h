@@ -19,7 +19,7 @@ struct Outlook {
     int frames_to_harm(int score) const { return deadly(score) ? score : score - horizon; }
 };
 
-// The best score among a few ways of going on: letting go, or holding on and jumping later.
+// The pad's best score over a few ways to continue: letting go, or holding on and jumping later.
 int guard_sim(Arena& arena, const Outlook& outlook, uint8_t pad);
 
 }  // namespace game::arena::cpu

@@ -1,6 +1,6 @@
-// The last word on a computer player's pad. The other rules look only a few pixels ahead; this one
-// plays the pad on (foresight.h) and swaps it for one that lives longer. It sticks to its choice
-// for a few frames, and makes a fighter that it must stop again and again want something else.
+// The last word on a computer player's pad. footwork.cpp only probes a few tiles; the guard
+// simulates what a pad leads to (foresight.h), swaps a harmful one for a safer one, and keeps that
+// for a few frames. A fighter that it has to stop again and again must give up its goal.
 
 #include <cstdio>
 #include <utility>
@@ -45,7 +45,7 @@ void give_up_goal(Mind& mind, const DigPlan& dig) {
     }
 }
 
-// Counts one more refusal of `pad`. After too many, what lies that way isn't worth it.
+// Counts one more override of `pad`. After too many, the fighter gives up what it was after.
 void guard_giveup(Arena& arena, int player, uint8_t pad) {
     constexpr int kPatience = 20;
     Fighter& f = arena.fighters[player];
@@ -62,7 +62,7 @@ void guard_giveup(Arena& arena, int player, uint8_t pad) {
 
 // --- choosing ---
 
-// The last override once more, if it is recent; its jump only for as long as that still rises.
+// The last override again, if it is recent; with its jump button only while the jump still rises.
 std::optional<Option> kept_override(Arena& arena, const Outlook& outlook, uint8_t pad) {
     Fighter& f = arena.fighters[outlook.player];
     Overrides& overrides = f.mind.overrides;

@@ -45,7 +45,7 @@ bool punch_next_block(Thought& t) {
     let_go(t);
     const int direction = -t.dig.approach_side;
     if (faces_way(f, direction) && block_ahead(t, direction)) {
-        t.punch_afresh();
+        t.punch_if_released();
     } else if (!faces_way(f, direction) ||
                (f.on_ground && should_walk_to(t, t.dig.punch_at, direction))) {
         press(t.pad, direction);
@@ -76,7 +76,7 @@ bool punch_box(Thought& t) {
     const int direction = -t.mind.punch_side;
     press(t.pad, direction);
     if (block_ahead(t, direction)) {
-        t.punch_afresh();
+        t.punch_if_released();
     } else if (t.f.on_ground && std::abs(t.goal.y - t.f.y) < 4 &&
                !should_walk_to(t, t.goal, direction)) {
         t.pad |= button::kJump;
@@ -90,7 +90,7 @@ bool work_the_button(Thought& t) {
     if (std::abs(t.goal.x - t.f.x) >= 5) return false;
     if (t.aim == Aim::PressButton) {
         press(t.pad, t.button_facing);
-        if (faces_way(t.f, t.button_facing)) t.punch_afresh();
+        if (faces_way(t.f, t.button_facing)) t.punch_if_released();
         return true;
     }
     if (t.aim != Aim::WatchButton) return false;

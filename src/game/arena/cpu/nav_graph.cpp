@@ -104,7 +104,7 @@ struct LinkFinder {
     }
 };
 
-// Goes on with the build's stretch until that is done or the budget is spent; returns the tries.
+// Continues with the build's stretch until it is done or the budget is spent; returns the tries.
 int nav_links_from(Arena& arena, NavBuild& build, int budget) {
     LinkFinder finder = {arena, build.graph, build.stretch};
     for (; build.take_off < take_off_count(finder.stretch()); build.take_off++) {

@@ -70,7 +70,7 @@ struct Thought {
     bool dares_to_punch() { return arena.rand_below(100) < character.punch_percent; }
 
     // A punch needs a new press of the button.
-    void punch_afresh() {
+    void punch_if_released() {
         if (!(f.last_pad & button::kPunch)) pad |= button::kPunch;
     }
 };

@@ -1,6 +1,6 @@
-// A computer player decides afresh in every frame, and would flip between left and right faster
-// than any person can. Its simulations pass through here too, so that they promise no more than
-// the real thumb will do.
+// A computer player decides again in every frame, and would flip between left and right faster than
+// any person can. Simulations for the navigation pass through here too, so that they promise no
+// more than the real thumb will do.
 
 #include "game/arena/cpu/cpu.h"
 #include "game/arena/cpu/senses.h"

@@ -31,13 +31,14 @@ struct Looks {
         std::array<uint64_t, 256> mask{};                    // bit 8 * row + column
         std::array<uint8_t, 256> entry{};
     } flash;
-    std::array<int, kSeats> heights{};  // with crown, lives and icon: the HUD's mark goes above
+    // From a fighter's feet to the top of its crown, lives and icon. The HUD's number goes above.
+    std::array<int, kSeats> heights{};
 
     // --- of this round ---
     std::array<uint8_t, 16> sprite_cram{};  // the palette and the patterns as the game left them
     std::vector<uint8_t> sprite_vram;
     int p1_suit = -1;                     // the entry of the hero's own suit
-    std::array<uint8_t, kSeats> suits{};  // colours of the console
+    std::array<uint8_t, kSeats> suits{};  // the console's colour codes
     int dark = 1;                         // the darkest entry
     int glove_fill = 3;                   // entries
     int glove_edge = 6;

@@ -23,7 +23,7 @@ inline bool shows_power(const Arena& arena, int frames_left) {
     return frames_left > kBlinksFrom || (frames_left > 0 && odd_span(arena.frame, 6));
 }
 
-// The sprites of one figure, which move alike. It is finished before the next one begins.
+// The sprites of one figure, which move alike. Finish a figure before you start the next one.
 class Pen {
   public:
     Pen(Looks& looks, float move_x, float move_y)

@@ -1,6 +1,6 @@
 // Blocks that break, what the boxes among them hold, and how the boxes come back.
 //
-// The screen decides what breaks, so only blocks on the console's own screen do.
+// The name table says what breaks, so only blocks on the console's own screen do.
 
 #include <optional>
 

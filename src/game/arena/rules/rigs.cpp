@@ -1,5 +1,5 @@
 // Rigged rounds: the switches that hand out wins, powers and items, so that a developer can try
-// one thing without waiting for it. Without a switch nothing in this file has any effect.
+// one thing without waiting for it. Without a switch or a start_ride this file has no effect.
 
 #include "game/arena/rules/rules.h"
 
@@ -106,7 +106,7 @@ void place_high_item(Arena& arena) {
 
 }  // namespace
 
-// One item at a time lies high above the floor: do the computer players get up there?
+// Puts one item at a time high above the floor, to see whether the computer players get there.
 void Arena::high_item() {
     if (high_item_frame < 0) {
         const bool waits = high_item_wait > 0 && !runs_out(high_item_wait);

@@ -1,5 +1,5 @@
 // rules.h: the steps of a frame, which frame.cpp and turn.cpp put in order. The rules that call
-// each other, such as hit() and break_at(), are declared with the record, in arena.h.
+// each other, such as hit() and break_at(), are members of Arena (arena.h).
 //
 // rules/ is all that happens in a match, apart from how it looks. Start reading at frame.cpp.
 #pragma once
