@@ -113,7 +113,7 @@ void App::start_pack_making(bool asked) {
     making.pack_offer_done = true;
     making.pack_asked = asked;
     if (making_is_off() || data_dir.empty() || making.pack_making()) return;
-    // From the file: the game's own copy has been edited, and the generator would refuse it.
+    // Read from the file: the game's own copy has been edited, and the generator would refuse it.
     std::vector<uint8_t> rom;
     std::string name;
     const game::RomRead result = game::read_rom(settings.rom, rom, &name);

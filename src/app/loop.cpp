@@ -117,7 +117,7 @@ void App::iterate() {
 }
 
 // While the player drags the window's border, a Mac keeps the loop waiting for the system's events.
-// Only an event watch hears then that a picture is due. The game waits, for no key would reach it.
+// Only an event watch can draw then. The game stands still, as no key would reach it.
 bool SDLCALL App::redraw_while_held(void* app, SDL_Event* event) {
     constexpr uint64_t kHeldMs = 50;  // sooner than that the loop draws by itself
     if (event->type != SDL_EVENT_WINDOW_EXPOSED) return true;

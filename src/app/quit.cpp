@@ -1,4 +1,4 @@
-// The end: asked for, shown, and carried out in order.
+// Quitting: the request, the closing iris, and the shutdown in its right order.
 
 #include "app/app.h"
 #include "base/env.h"

@@ -14,7 +14,7 @@ struct PaceLog {
     bool failure_said = false;
     std::string pace_row;  // the fields that the drawing step knows; the loop adds the rest
     bool new_picture = false;
-    std::optional<macdiag::DisplayLink> link;  // as the pacing step found it
+    std::optional<macdiag::DisplayLink> link;  // as it was before this iteration's game frames
     int64_t link_count = -1;                   // its refreshes at the last row
 
     bool open(const std::string& path);

@@ -47,6 +47,7 @@ int find_slot(const BindingList& list, Matches matches) {
     return -1;
 }
 
+// Exchanges south with east and west with north, as the labels are on pads with A at the right.
 int relabelled(int button) {
     return button >= 0 && button <= 3 ? button ^ 1 : button;
 }

@@ -2,7 +2,7 @@
 //
 // A board has its own pixels, `scale` window pixels each, so that texts, icons and boxes of one
 // page always fit together. page_board() gives the one that all pages share: 320 x 180 pixels in
-// the middle of the window. HUD values make their own at the corners of the picture.
+// the middle of the window. The HUD has one of its own, as large as the picture.
 #pragma once
 
 #include <cstdint>

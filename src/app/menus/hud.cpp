@@ -81,9 +81,9 @@ void draw_values(const Corners& corners, const Hud& hud) {
     const float right = corners.width - kMargin;
     float y = kMargin + 4;
     if (hud.score_on) {
-        const float text = right - width_of(hud.score);
-        corners.picture(text - kIconToText, kMargin, hud.score_icon.data());
-        corners.outlined_text(text, y, colours::kWhite, hud.score);
+        const float text_x = right - width_of(hud.score);
+        corners.picture(text_x - kIconToText, kMargin, hud.score_icon.data());
+        corners.outlined_text(text_x, y, colours::kWhite, hud.score);
         y += 16;
     }
     for (const std::string& line : {hud.timer, hud.notice}) {

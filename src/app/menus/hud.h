@@ -1,6 +1,6 @@
 // hud.h: what is drawn over the running game: values, marks, buttons and badges.
 //
-// Everything here reads the frame's HUD record and draws; nothing is kept.
+// These functions only draw, and keep nothing from one picture to the next.
 #pragma once
 
 #include <string>

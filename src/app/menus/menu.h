@@ -21,8 +21,7 @@ struct Page {
     bool open = false;
 
     enum Key { kUp, kDown, kLeft, kRight, kSelect, kBack, kPreviousPage, kNextPage };
-    // A place in the window that can be clicked: it chooses `row` (-1: leaves it) and presses
-    // `key`.
+    // A clickable place in the window. A click chooses `row` (-1: none) and presses `key`.
     struct Spot {
         float x, y, width, height;  // window pixels
         int row;

@@ -73,21 +73,21 @@ std::string art_name(int art) {
 // Only art that is there can be chosen, and the page names the one that is seen. While the 16-bit
 // art is missing, the entry offers to make it.
 Menu::Item art_entry(App& app) {
-    std::vector<int> there = {0};
-    if (app.pack.holds_anything()) there.push_back(1);
-    if (app.pack_hd.holds_anything()) there.push_back(2);
-    const auto wanted = std::find(there.begin(), there.end(), app.settings.art);
-    const int at = wanted != there.end()   ? int(wanted - there.begin())
-                   : app.settings.art == 0 ? 0
-                                           : int(there.size()) - 1;
+    std::vector<int> available = {0};
+    if (app.pack.holds_anything()) available.push_back(1);
+    if (app.pack_hd.holds_anything()) available.push_back(2);
+    const auto wanted = std::find(available.begin(), available.end(), app.settings.art);
+    const int at = wanted != available.end() ? int(wanted - available.begin())
+                   : app.settings.art == 0   ? 0
+                                             : int(available.size()) - 1;
     Menu::Item item =
-        setting(tr::M_ART, "ART", art_name(there[size_t(at)]), [&app, there, at](int by) {
-            const int count = int(there.size());
-            app.settings.art = there[size_t((at + by + count) % count)];
+        setting(tr::M_ART, "ART", art_name(available[size_t(at)]), [&app, available, at](int by) {
+            const int count = int(available.size());
+            app.settings.art = available[size_t((at + by + count) % count)];
         });
     const bool can_be_made = app.have_game && !app.pack.holds_anything();
     if (can_be_made) item.choose = [&app] { app.open_pack_menu(false); };
-    if (there.size() == 1) {
+    if (available.size() == 1) {
         item.steps = false;
         item.step = nullptr;
     }

@@ -28,11 +28,11 @@ void draw_heading(const Board& board, Page& page, int window_width, int window_h
 
     const std::string back = tr::M_BACK;
     const float right = kRowLeft + kRowWidth - 6;
-    const float word = right - width_of(back);
-    const float key = word - 9 - width_of(page.back_key);
-    board.text(word, kHeadingY, colours::kQuiet, back);
-    board.text(key, kHeadingY, colours::kText, page.back_key);
-    add_spot(board, page, key - 4, 2, right - key + 10, 18, -1, Page::kBack);
+    const float back_x = right - width_of(back);
+    const float key_x = back_x - 9 - width_of(page.back_key);
+    board.text(back_x, kHeadingY, colours::kQuiet, back);
+    board.text(key_x, kHeadingY, colours::kText, page.back_key);
+    add_spot(board, page, key_x - 4, 2, right - key_x + 10, 18, -1, Page::kBack);
 }
 
 void draw_page_toast(const Board& board, const std::string& toast) {

@@ -21,7 +21,7 @@ PictureWorker::~PictureWorker() {
     thread_.join();
 }
 
-// Taking the picture and judging idleness are one step: were a build to end between the two, the
+// Takes the picture and checks for idleness under one lock: if a build ended between the two, the
 // next job would overwrite a picture that still counts as ready.
 PictureWorker::Polled PictureWorker::poll(const game::Game& game) {
     const std::lock_guard lock(mutex_);

@@ -31,7 +31,8 @@ struct SoundFeed {
         int silence;  // sample frames to put ahead of the sound
         float ratio;  // how much faster than normal to play
     };
-    // `samples` are `frames` stereo pairs, of which one game frame lasts per_frame.
+    // `samples` holds `frames` stereo pairs, and `queued` more wait to be played. One game frame
+    // lasts `per_frame` pairs.
     Plan prepare(int queued, int16_t* samples, int frames, int per_frame);
     void reset();
 };
@@ -43,5 +44,5 @@ bool old();
 void squeeze(std::vector<int16_t>& samples, int n);
 }  // namespace ffsound
 
-// SDL asks for sound that isn't there (a get-callback; `app` is the App).
+// SDL's get-callback: fades the sound out when the queue runs dry. `app` is the App.
 void SDLCALL on_sound_needed(void* app, SDL_AudioStream* stream, int additional, int total);

@@ -32,8 +32,8 @@ class PictureMode {
 
     Window waiting_;
     Window ahead_;
-    int waited_window_s_ = 10;  // grows, so that the mode doesn't swing to and fro
-    bool waited_window_armed_ = false;
+    int waited_window_s_ = 10;  // how long `ahead_` lasts; grows, so that the mode rarely changes
+    bool waited_window_armed_ = false;  // it grows at the next change to building ahead
     bool ahead_never_ = false;
 
     bool ahead_trial_ = false;
