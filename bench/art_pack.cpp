@@ -1,5 +1,5 @@
-// How long the cartridge's art pack takes with one worker and with eight, and whether both make the
-// same.
+// How long the cartridge's art pack takes with one worker and with eight, and whether both packs
+// are equal.
 //
 //     art_pack                        the measurement
 //     art_pack PACK [DEBUG_FOLDER]    only makes that file, with the generator's log

@@ -147,7 +147,7 @@ void play_level(game::Game& game, int level, const render::ArtPack& pack, std::m
         totals.pops += judged.pops;
     }
     const size_t bytes = g_bytes;
-    { const render::Builder gone = std::move(with_pack.builder); }
+    { const render::Builder gone = std::move(with_pack.builder); }  // frees it, to see its size
     totals.largest_builder = std::max(totals.largest_builder, bytes - g_bytes);
     std::printf(
         "level %2d: located in %4d of %4d, %6zu of %7zu wing pixels wrong, %.3f ms, with "

@@ -6,8 +6,8 @@
 
 namespace pack {
 
-// Runs, for maps: a command below 0x80 repeats the next byte that often, one above copies that many
-// bytes, 0 ends.
+// Runs, for maps. A command below 0x80 says how many times the next byte is repeated. In one with
+// bit 7 set, the lower bits say how many bytes follow as they are. 0 ends.
 std::vector<uint8_t> packed_runs(const std::vector<uint8_t>& bytes);
 
 // Tiles in runs, one bit plane after the other. The program unpacks some of these too.

@@ -1,5 +1,5 @@
-// preview.h: draws levels and screens as picture files, so that whoever works on them sees them
-// without starting the game. The files are plain PPM, which every picture program reads.
+// preview.h: draws levels and screens as picture files, to look at without starting the game. The
+// files are PPM, which most picture programs read.
 #pragma once
 
 #include <filesystem>

@@ -12,7 +12,7 @@
 //     V4  E3  S-3    attenuation 0 (loud) to 15; the driver's envelope; slide each frame
 //     N4             noise of that kind, for the usual length
 //     [3 ... ]       three times
-//     again          from here on for ever
+//     again          the tune repeats from here for ever
 #pragma once
 
 #include <filesystem>

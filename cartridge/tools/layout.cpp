@@ -129,7 +129,7 @@ struct Gap {
     std::string sections;
 };
 
-// A piece of code or data that may lie anywhere in its banks.
+// A piece of code or data that may go anywhere in its banks.
 struct Piece {
     std::string file;
     std::string section;

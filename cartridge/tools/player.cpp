@@ -2,8 +2,8 @@
 //
 //     player IMAGE SCRIPT FRAME[,FRAME ...] OUTPUT_FOLDER
 //
-// The script is that of tests/support/pad_script.h. A FRAME like 640-700/10 is a row of pictures.
-// With TB_WATCH=C01F,C023 every change of those bytes is printed.
+// The script is that of tests/support/pad_script.h. 640-700/10 keeps every tenth frame from 640 to
+// 700. With TB_WATCH=C01F,C023 every change of those bytes is printed.
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>

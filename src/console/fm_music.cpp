@@ -167,7 +167,7 @@ int fm_attenuation(const DriverChannel& channel) {
 // Block and F-number of a note, as the chip wants them.
 uint16_t fm_pitch(int period, const VoiceChoice& choice) {
     double number = 1'179'648.0 / period;      // F-number at block 0
-    if (choice.instrument == 13) number *= 2;  // wanted an octave higher
+    if (choice.instrument == 13) number *= 2;  // plays an octave higher
     number = std::ldexp(number, choice.octave);
     int block = 0;
     for (; number >= 511.5 && block < 7; block++) number /= 2;

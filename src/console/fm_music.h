@@ -1,9 +1,9 @@
 // fm_music.h: the game's music on an FM chip, as an option.
 //
-// The game's own sound driver runs on and writes the PSG. Music watches the driver's channels in
-// RAM, plays their notes on a YM2413 with instruments chosen for each song, and has the PSG leave
-// out what it plays. Install it as Machine::extra; call restart() whenever the game's RAM jumps
-// (reset, saved state, rewind).
+// The game's own sound driver keeps running and writing to the PSG. Music watches the driver's
+// channels in RAM, plays their notes on a YM2413 with instruments chosen for each song, and
+// silences the PSG channels that it replaces. Install it as Machine::extra; call restart() whenever
+// the game's RAM jumps (reset, saved state, rewind).
 #pragma once
 
 #include <array>
@@ -60,7 +60,7 @@ struct Music : sms::SoundExtra {
     void sync(const sms::Machine& machine);
     void find_songs(const sms::Machine& machine);
     void set_song(int32_t id);
-    void write(uint32_t reg, uint8_t value);  // one chip register, for trying sounds out
+    void write(uint32_t reg, uint8_t value);  // writes one of the chip's registers
 };
 
 }  // namespace fm

@@ -178,7 +178,8 @@ void Machine::run_frame() {
             pause_prev = pause;
         }
         frame_ends = vdp.start_line(line, !no_video);
-        // A runner stops a little late; counting from multiples of a line gives the time back.
+        // A runner stops a little late. The next line gets that much less time, since it ends at a
+        // multiple of kCyclesPerLine.
         runner(*this, (cpu.cycles / kCyclesPerLine + 1) * kCyclesPerLine);
         make_line_sound(*this);
         log_watched_byte(*this);

@@ -18,7 +18,7 @@ constexpr size_t kSmallestRom = 0xC000;      // the driver is in the third bank
 constexpr int kFrames = 60;
 constexpr int kCyclesPerFrame = sms::kLinesPerFrame * sms::kCyclesPerLine;
 
-constexpr std::array<uint8_t, 4> kRequests = {0x8A, 0xA8, 0xAE, 0x98};
+constexpr std::array<uint8_t, 4> kRequests = {0x8A, 0xA8, 0xAE, 0x98};  // in the order of Id
 std::array<std::vector<int16_t>, kRequests.size()> g_clips;
 
 // Puts the game's machine back on the bus, whatever happens in between.
@@ -49,7 +49,7 @@ bool call_driver(sms::Machine& machine) {
 std::vector<int16_t> record(sms::Machine& machine, uint8_t request) {
     machine.psg.reset();
     machine.ram[kRequestAt] = 0;
-    if (!call_driver(machine)) return {};  // lets the game's own sounds settle
+    if (!call_driver(machine)) return {};  // once without a request, to settle the driver
 
     std::vector<int16_t> clip;
     machine.ram[kRequestAt] = request;

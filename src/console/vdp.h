@@ -18,8 +18,8 @@ inline constexpr int kPictureHeight = 192;
 inline constexpr int kLinesPerFrame = 262;
 inline constexpr int kCyclesPerLine = 228;  // T-states of the CPU
 
-// What one frame showed, even where the game changed it on the way down the picture. Complete
-// when Machine::run_frame returns.
+// What one frame showed, including changes that the game made while the picture was being drawn.
+// Complete when Machine::run_frame returns.
 struct FrameRecord {
     struct Line {
         std::array<uint8_t, 11> regs{};  // registers 0 to 10

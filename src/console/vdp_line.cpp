@@ -1,7 +1,7 @@
 // vdp_line.cpp: draws one line of the picture, eight pixels at a time.
 //
-// A 64-bit word holds eight pixels, one in each byte, the leftmost in the lowest. A pixel's byte is
-// its colour (0-15), kSpritePalette and, for the background, kInFront.
+// A 64-bit word holds eight pixels, one in each byte, the leftmost in the lowest. A pixel's byte
+// holds its colour (0-15) and the flags kSpritePalette and, for the background, kInFront.
 #include <algorithm>
 #include <bit>
 #include <cstring>
@@ -62,7 +62,7 @@ uint64_t tile_row(const uint8_t* planes, const BitTable& bits) {
     return bits[planes[0]] | bits[planes[1]] << 1 | bits[planes[2]] << 2 | bits[planes[3]] << 3;
 }
 
-// Bit 7 of each byte whose colour isn't 0: the others let what lies behind them show.
+// Returns bit 7 for each pixel that isn't transparent (colour 0).
 uint64_t solid_pixels(uint64_t colours) {
     return (colours + kEveryByte * 0x7F) & kEveryByte * 0x80;
 }
@@ -95,7 +95,7 @@ void draw_background(const Vdp& vdp, int line, Background& out) {
 
     const int scrolled_y = (line + vdp.vscroll) % kNameTableHeight;
     if (fine) {
-        // The rest of this tile is drawn over by the next one.
+        // This writes eight bytes, of which the next tile overwrites all but the first `fine`.
         const uint64_t tile = background_tile(vdp, first_column - 1, scrolled_y) >> (64 - 8 * fine);
         std::memcpy(&out[0], &tile, sizeof tile);
     }
@@ -189,7 +189,7 @@ bool any_touch(const SpriteRows& found) {
 }
 
 void draw_sprites(const SpriteRows& found, SpriteLine& out) {
-    for (int i = found.count - 1; i >= 0; i--) {  // the first lie in front
+    for (int i = found.count - 1; i >= 0; i--) {  // the first sprite is in front
         const auto& [x, colours] = found.rows[i];
         uint64_t eight;
         std::memcpy(&eight, &out[8 + x], sizeof eight);

@@ -1,19 +1,19 @@
 // z80.h: the console's CPU: its registers, the bus it sees, and one instruction at a time.
 //
-// Whoever runs a machine fills the pages and handlers of `zbus`, then calls z80_step() over and
-// over. The CPU never decides when an interrupt happens: the runner asks z80_irq() between two
-// instructions while the video chip holds its interrupt line.
+// Fill the pages and handlers of `zbus`, then call z80_step() again and again. The CPU doesn't
+// watch the interrupt line: while the video chip requests an interrupt, call z80_irq() between two
+// instructions.
 //
 // The code that is translated ahead of time (translated/) works on the same record with the same
-// operations (z80_ops.h), so either may go on where the other stopped.
+// operations (z80_ops.h), so either can continue where the other stopped.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <type_traits>
 
-// All that the CPU remembers. Saved states hold this record byte for byte: its layout never
-// changes.
+// All that the CPU remembers. Saved states hold this record byte for byte: its layout must never
+// change.
 struct Z80 {
     uint8_t A = 0, F = 0, B = 0, C = 0, D = 0, E = 0, H = 0, L = 0;
     uint8_t A2 = 0, F2 = 0, B2 = 0, C2 = 0, D2 = 0, E2 = 0, H2 = 0, L2 = 0;  // AF', BC', DE', HL'
@@ -64,6 +64,6 @@ int z80_nmi(Z80& cpu);
 // Runs one instruction, or 4 T-states of a halted CPU, or a lone prefix. Returns its T-states.
 int z80_step(Z80& cpu);
 
-// Whether the instruction at `address` ends a basic block: it may jump, it changes SP as a whole or
-// it changes when interrupts are taken. Translated and interpreted code stop at the same places.
+// Whether the instruction at `address` ends a basic block: it may jump, it loads SP or it changes
+// when interrupts are taken. Translated and interpreted code stop at the same places.
 bool z80_ends_block(uint16_t address);

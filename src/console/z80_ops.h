@@ -1,8 +1,8 @@
 // z80_ops.h: what the Z80's instructions do to registers, flags, memory and ports.
 //
 // Each operation is written here once. The interpreter and the code that is translated ahead of
-// time both work through it (see z80_instructions.h), so they can't disagree on a flag. None of
-// these functions touches PC, R or the cycle count: that is the caller's book-keeping.
+// time both work through it (see z80_instructions.h), so they can't disagree on a flag. PC, R and
+// the cycle count are left to the caller, who counts R with z80_count_fetches().
 #pragma once
 
 #include <array>
@@ -276,7 +276,7 @@ inline void z80_bit(Z80& cpu, int bit, uint8_t v, uint8_t seen) {
             (seen & (kFlagY | kFlagX));
 }
 
-// RLD and RRD turn the three digits (low half of A, both halves of the byte at HL) round in a ring.
+// RLD and RRD rotate three digits: the low half of A and both halves of the byte at HL.
 inline void z80_store_digits(Z80& cpu, uint8_t memory, uint8_t low_digit) {
     const uint16_t hl = z80_hl(cpu);
     z80_write(hl, memory);

@@ -62,7 +62,7 @@ void init(size_t rom_size) {
     for (int i = 0; i < kOverrideCount; i++) {
         const Override& routine = kOverrides[i];
         if (!g_enabled[i] || routine.linear >= rom_size) continue;
-        // After a failed trial the original code runs from the same place, and needs a block there.
+        // After a failed trial the block at the same place runs instead.
         if (rt::is_block_start(int(routine.linear), routine.address)) {
             g_index[routine.linear] = &routine;
         } else {
@@ -75,7 +75,7 @@ void init(size_t rom_size) {
 }
 
 const Override* at(int linear, uint16_t address) {
-    if (size_t(linear) >= g_index.size()) return nullptr;  // -1 too: code in RAM
+    if (size_t(linear) >= g_index.size()) return nullptr;  // also for -1, code in RAM
     const Override* routine = g_index[linear];
     return routine && uint16_t(routine->address) == address ? routine : nullptr;
 }

@@ -32,7 +32,7 @@ const Override* at(int linear, uint16_t address);
 struct Stats {
     uint64_t kept = 0;
     uint64_t put_back = 0;
-    uint64_t retired = 0;
+    uint64_t retired = 0;  // routines given up, since no trial of them succeeded
 };
 extern Stats stats;  // counts since the program started
 

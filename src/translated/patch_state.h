@@ -1,10 +1,11 @@
 // patch_state.h: all that the patches remember of the running game, in one record.
 //
-// The patches change the game's RAM and note what they did. Whoever takes the RAM back to an
-// earlier moment must take the notes along, or enemies come twice or never: the routine engine does
-// so when it puts a trial back, and rewind with every frame. A saved state has no room for it; see
-// hooks::spawn_state_loaded(). It is one record for the whole process: whoever plays another game
-// in between keeps a copy and puts it back.
+// The patches change the game's RAM and note what they did. When the RAM goes back to an earlier
+// moment, this record must go back with it, or enemies come twice or never. The routine engine and
+// rewind take care of that. Saved states have no room for the record: see
+// hooks::spawn_state_loaded().
+//
+// The whole process has only this one record: tests that play two games in turn swap it.
 #pragma once
 
 #include <array>

@@ -37,8 +37,8 @@ struct State {
     uint8_t mem_ctl = 0;
 };
 
-// While it lives, the first port access fills `state`, and port writes go into `log`, if any, as
-// (port << 8) | value.
+// While it lives, the first port access saves the devices in `state`, and port writes go into
+// `log`, if any, as (port << 8) | value.
 class IoGuard {
   public:
     IoGuard(const sms::Machine& machine, State& state, std::vector<uint16_t>* log);

@@ -1,7 +1,8 @@
 // game_code.h: finds the code in a ROM image and cuts it into blocks and routines.
 //
 // It follows the code from its known entries along every jump, call and jump table. Code that it
-// doesn't find is interpreted, never wrong; what it takes for code by mistake is never run.
+// doesn't find is interpreted, so the game still runs correctly. Data that it takes for code does
+// no harm: its blocks are never run.
 #pragma once
 
 #include <cstdint>
@@ -24,8 +25,8 @@ struct Block {
     bool waits() const;  // see RecBlock
 };
 
-// All the code that one entry reaches by jumps and by going on, up to returns, computed jumps and
-// the entries of other routines. Calls are not followed.
+// All the code that one entry reaches by jumps and by falling through, up to returns, computed
+// jumps and the entries of other routines. Calls are not followed.
 struct Routine {
     uint16_t address;
     std::string label;

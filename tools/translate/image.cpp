@@ -9,7 +9,7 @@
 
 namespace {
 
-// No more is checked than what every copy of the game is sure to have.
+// Checks only what every copy of the game is sure to have.
 bool is_game(const Bytes& image) {
     return image.size() == game::kRomImageSize &&
            game::has_bytes(image, 0x0000, {0xF3, 0xED, 0x56, 0x31, 0xF0, 0xDF, 0x18, 0x7D}) &&

@@ -20,7 +20,7 @@ enum class Flow {
     Return,        // RET, RETN, RETI
     BranchReturn,  // RET cc
     Computed,      // JP (HL), JP (IX), JP (IY)
-    Repeat,        // LDIR and its kin: runs again or goes on
+    Repeat,        // LDIR and the like: runs again or goes on
     Halt,
 };
 

@@ -1,7 +1,7 @@
 // write_code.h: game code as C++ text.
 //
 // Blocks and routines share the text of their instructions; a routine strings its blocks together
-// with jumps and asks at each edge whether it may go on.
+// with jumps, and asks between them whether it may continue.
 #pragma once
 
 #include <cstdint>
