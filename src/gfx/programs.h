@@ -2,7 +2,7 @@
 //
 // The build makes kPrograms from shaders/ (see shaders/README.md): each stage in the three forms
 // that GPUs take, with the names and places of its uniforms, textures and inputs as the compiler
-// reported them. The devices use them to let everybody else speak of uniforms by name.
+// reported them. With these, the rest of the program can refer to uniforms by name.
 #pragma once
 
 #include <cstdint>

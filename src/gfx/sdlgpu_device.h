@@ -11,8 +11,8 @@ namespace gfx {
 bool have_sdlgpu();
 
 // `window` is the SDL_Window to show pictures in; null makes a device that only draws into
-// textures. `driver` names one of SDL's GPU drivers; null or empty leaves the choice to SDL. Null
-// with the reason in *err (which may be null) when there is no usable GPU.
+// textures. `driver` names one of SDL's GPU drivers; null or empty leaves the choice to SDL.
+// Returns null if there is no usable GPU, with the reason in *err (which may be null).
 Device* make_sdlgpu_device(void* window, const char* driver, bool vsync, std::string* err);
 
 }  // namespace gfx

@@ -30,7 +30,7 @@ class Readbacks {
 
     Readback record(SDL_GPUCopyPass* pass, SDL_GPUTexture* texture, SDL_GPUTextureFormat format,
                     int first_row, int w, int h);
-    // Fills `out` with w x h pixels. The readback is done with afterwards, also when this fails.
+    // Fills `out` with w x h pixels. Don't use the readback again afterwards, even if this fails.
     bool fetch(const Readback& picture, std::vector<uint32_t>& out);
     void drop(const Readback& picture);
     void empty_pool();

@@ -1,8 +1,8 @@
 // uploads.h: memory that the GPU fetches uploads from.
 //
-// The uploads of a frame share one block, handed out piece by piece and started afresh every frame.
-// What doesn't fit gets a block of its own, for that one upload. Only the SDL GPU device includes
-// this.
+// The uploads of a frame share one block, which is handed out piece by piece; the next frame begins
+// at its start again. An upload that is larger than the block gets one of its own. Only the SDL GPU
+// device includes this.
 //
 //   UploadSpace space = uploads.take(size);   // no memory: space.transfer is null
 //   memcpy(space.write_to, data, size);

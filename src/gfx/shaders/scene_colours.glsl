@@ -34,7 +34,7 @@ Mixed graded(Mixed m, bool with_grade) {
     return with_grade ? Mixed(grade(m.a), grade(m.b), m.share) : m;
 }
 
-// The scene and the sprites take the tint, but for what is nearly white.
+// The scene and the sprites take the tint, except where they are nearly white.
 vec3 tinted(vec3 c, vec2 p) {
     if (!remastered() || darkest(c) >= 0.92) return c;
     vec4 tint = RESTLESS && dither_threshold(p) < uTintMix ? uTintB : uTint;
@@ -82,7 +82,7 @@ vec3 vignetted(vec3 c, vec2 p) {
     if (outwards <= 0.0) return c;
     vec3 dark = c * (1.0 - uVignette * outwards);
     vec3 index = level_index(dark);
-    // level_index rounds: step back where the level lies above the colour.
+    // level_index rounds: step back where the level is above the colour.
     index -= vec3(greaterThan(level_colour(index), dark));
     index = clamp(index, 0.0, 6.0);
     vec3 low = level_colour(index);

@@ -26,7 +26,7 @@ struct SpriteVertex {
     float base_x, base_y;  // the tile's place on the canvas, in whole pixels
 };
 
-// What the sprite shader reads as "leave my colours alone" in base_x.
+// Added to base_x, it tells the sprite shader to leave the sprite's colours alone.
 constexpr float kOwnColours = 4096;
 
 struct Point {

@@ -9,8 +9,8 @@ namespace render {
 
 namespace {
 
-constexpr float kAdvance = 9;  // font pixels from one character to the next
-constexpr float kInset = 1.0f / 64;
+constexpr float kAdvance = 9;        // font pixels from one character to the next
+constexpr float kInset = 1.0f / 64;  // texels, so that no edge reads the next character's
 
 std::array<float, 4> channels(uint32_t rgba) {
     const auto channel = [&](int shift) { return ((rgba >> shift) & 0xFF) / 255.0f; };

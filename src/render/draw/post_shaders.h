@@ -9,7 +9,7 @@ namespace render {
 struct ShaderParam {
     const char* name;   // of the shader's uniform
     const char* label;  // for the player
-    float value;        // starts as the standard
+    float value;        // at first the default
     float lowest;
     float highest;
     float step;

@@ -47,7 +47,7 @@ class Renderer {
     // bytes each, the top bit at the left.
     void set_rom_font(const uint8_t* punctuation, const uint8_t* main);
 
-    // Any index outside kBuiltinShaders chooses the first. After a failure the old one stays.
+    // An index outside kBuiltinShaders chooses the first one. After a failure the old shader stays.
     bool set_shader(int index, std::string* error);
     std::vector<Param>& params() { return params_; }  // of the chosen shader, free to change
 

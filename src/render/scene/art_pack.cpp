@@ -1,5 +1,5 @@
-// Reads pack files. A file may come from anywhere, so every count and size is checked before the
-// memory for it is asked for, and a file that is wrong anywhere gives an empty pack.
+// Reads pack files. A file may come from anywhere, so every count and size is checked before memory
+// is allocated for it, and a file with any fault gives an empty pack.
 
 #include "render/scene/art_pack.h"
 

@@ -1,4 +1,4 @@
-// following.h: what the steps of one frame of following share. follow.cpp calls them in order.
+// following.h: the steps that follow the screen for one frame, and the record that they share.
 //
 // tracking/ is the inside of WideTracker (wide_tracker.h).
 //   follow.cpp       one frame: start here
