@@ -16,7 +16,7 @@ struct Phase {
     const char* label;
 };
 
-// Every phase runs in every build, and sees for itself how much there is to do.
+// Every phase runs in every build, and decides itself whether there is anything to do.
 // clang-format off
 constexpr Phase kPhases[] = {
     {follow_level,        10, "build: following the level"},

@@ -1,4 +1,4 @@
-// room_colours.h: the colours of each screen-sized room of the map, worked out when first asked.
+// room_colours.h: the colours of each screen-sized room of the map, worked out on first use.
 #pragma once
 
 #include <array>

@@ -1,8 +1,8 @@
 // dressing.h: the steps that work on the finished background, by file. dressing.cpp has their
 // order.
 //
-// Three kinds: those that soften the level's squares with an art pack, those that make the title
-// the program's own, and those that write words. All change canvas cells in place.
+// Three kinds: those that soften the level's square blocks with an art pack, those that make the
+// title the program's own, and those that write words. All change canvas cells in place.
 #pragma once
 
 #include <cstdint>

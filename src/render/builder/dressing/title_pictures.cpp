@@ -66,7 +66,8 @@ bool shows_pictures(const BuildContext& build) {
     return pictures_of(build, title.choice) && (title.choice != 0 || !title.none || build.pack);
 }
 
-// The last entry's pictures have a flat night sky, which beside the pack's gets a gradient too.
+// The last entry's pictures have a flat night sky. With a pack it gets a gradient like the
+// backdrop.
 uint32_t with_night_gradient(uint32_t texel, GridPoint p, int height) {
     constexpr uint32_t kRamp[] = {0x000034, 0x000057, 0x000074, 0x000090};
     const uint32_t rgb = rgb_of(texel);

@@ -11,7 +11,7 @@ namespace render {
 
 void choose_tint(BuildContext& build);  // tint.cpp
 
-// Something stands there that is neither sky nor water.
+// The cell shows something that is neither sky nor water.
 constexpr bool is_solid_cell(uint32_t cell) {
     return (flags_of(cell) & (kCellScene | kCellOpen | kCellPool)) == kCellScene;
 }

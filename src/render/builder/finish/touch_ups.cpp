@@ -183,7 +183,7 @@ void fill_hall_doorway(BuildContext& build) {
     }
     if (last.y < 0 || last.x - first.x >= kWidestDoor || last.y - first.y >= kHighestDoor) return;
 
-    constexpr int kArch = kTileSize - 1;  // the opening goes on into the tiles around it
+    constexpr int kArch = kTileSize - 1;  // the opening extends into the tiles around it
     const int right = std::min((last.x + 1) * kTileSize + kArch, kScreenWidth);
     for (int y = std::max(first.y * kTileSize - kArch, 0); y < (last.y + 1) * kTileSize; y++) {
         for (int x = std::max(first.x * kTileSize - kArch, kTileSize); x < right; x++) {

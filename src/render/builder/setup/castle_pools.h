@@ -1,6 +1,6 @@
 // castle_pools.h: the bodies of water in the last castle's map.
 //
-// Its pools lie at many heights, so there is no one water line. Each is painted from its own
+// Its pools are at many heights, so there is no single water line. Each is painted from its own
 // surface down, and every cell must know where that is.
 #pragma once
 

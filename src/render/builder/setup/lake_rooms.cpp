@@ -1,5 +1,5 @@
 // The two rooms at the bottom of the last level's lake: which one is on screen, and its light.
-// They have no map, so only their colours tell.
+// They have no map, so they are recognised by their colours.
 
 #include <algorithm>
 

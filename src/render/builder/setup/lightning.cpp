@@ -1,6 +1,6 @@
-// Lightning hangs from the backdrop's farthest drifting clouds: when the game's thunder object
-// appears, and now and then in the stormy level. Chance comes from the frame number, so a rewind
-// brings the same bolts again.
+// Lightning strikes from the backdrop's farthest drifting clouds when the game's thunder object
+// appears, and now and then in the stormy level. Its random numbers come from the frame number, so
+// a rewind brings the same bolts again.
 
 #include <algorithm>
 #include <cmath>

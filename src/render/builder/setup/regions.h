@@ -1,4 +1,4 @@
-// regions.h: the last search for patches that have the sky's colour and yet are no sky.
+// regions.h: the last search for patches that have the sky's colour but aren't sky.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// First looks at the screen: is there a picture at all, how is it scrolled, what does it teach
+// A first look at the screen: is there a picture at all, how is it scrolled, what does it teach
 // about the map?
 
 #include <algorithm>
@@ -16,7 +16,8 @@ namespace {
 namespace ram = game::ram;
 namespace video = game::video;
 
-// After a change between title and play the game shows the old tiles in new colours for a moment.
+// After a change between title and play, the game shows the old tiles in new colours for a moment.
+// The picture is kept black for that many frames.
 constexpr int kBlankTitleFrames = 2;
 constexpr int kBlankPlayFrames = 3;
 
@@ -60,7 +61,7 @@ void learn_map_cells(BuildContext& build) {
     if (cells.follow_map(map, build.record.frame) && env_is_set("TB_MAP_DEBUG")) trace_map(map);
     if (build.mode != ram::kPlay) return;
 
-    // Only cells that are on screen as a whole.
+    // Only cells that are entirely on screen.
     const WideTracker& tracker = build.tracker;
     const int left = std::max(0, (tracker.cam_x + 7) >> 3);
     const int right = std::min(map.width, (tracker.cam_x + kScreenWidth) >> 3);

@@ -1,4 +1,4 @@
-// Which entry of the title's menu is shown, how far is the change from the last one, and which
+// Which entry of the title's menu is shown, how far has the change from the last one got, and which
 // backdrops go with that? The application moves the cursor; dressing/ draws the rest.
 
 #include "render/builder/setup/steps.h"

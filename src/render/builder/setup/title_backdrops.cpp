@@ -51,7 +51,7 @@ void lighten(Layer& layer) {
     }
 }
 
-// Where the layer becomes a closed band, it begins with three rows of dither.
+// Dithers the layer's upper edge: the first row that is almost full, and the two below it.
 void soften_top(Layer& layer) {
     const auto is_closed = [&](int y) {
         return 10 * std::ranges::count_if(row_of(layer, y), is_opaque) >= 9 * layer.width;

@@ -1,4 +1,4 @@
-// Beside a shaft or a room the map ends, and the wings show the level's wall. Which blocks is that
+// Beside a shaft or a room the map ends, and the wings show the level's wall. Which blocks is it
 // made of? The most common solid block, and the frequent ones in its colours.
 
 #include <algorithm>

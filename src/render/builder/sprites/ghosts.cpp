@@ -1,5 +1,5 @@
 // Enemies that have left the screen. The game drops them while the wings still show them, so they
-// walk on without it, until they are out of sight or can't go on.
+// walk on without it, until they are out of sight or can't go any further.
 
 #include <algorithm>
 #include <cmath>
@@ -106,7 +106,7 @@ void begin_ghost(EntityPass& pass, const Entities::Slot& slot) {
     ghosts.push_back({slot, slot.trail.mean_speed(Trail::kFrames)});
     Ghost& ghost = ghosts.back();
     update_contacts(pass, ghost);
-    ghost.fading = slot.climb > kLeap && !ghost.grounded;  // else it would hang in the air
+    ghost.fading = slot.climb > kLeap && !ghost.grounded;  // otherwise it would hang in the air
 }
 
 void advance_ghosts(EntityPass& pass) {

@@ -1,14 +1,14 @@
 // known_looks.h: whether an object's sprite tiles are still its own.
 //
-// The game may load other creatures over the tiles of what has left the screen. Beside the screen
-// that would show: the old one would take on the new one's shape.
+// The game may load another creature's tiles over those of one that has left the screen. In the
+// wings, the old creature would then take on the new one's shape.
 #pragma once
 
 #include "render/builder/build_context.h"
 
 namespace render {
 
-// The screen shows this look, so its tiles are right.
+// Call this when the screen shows the look, since its tiles are then the right ones.
 void learn_look(BuildContext& build, uint16_t look);
 
 // Also true of a look that the screen has never shown.

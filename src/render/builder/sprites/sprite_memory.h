@@ -1,7 +1,7 @@
 // sprite_memory.h: what the phases in sprites/ keep from one picture to the next.
 //
-// The folder makes the frame's sprites, in this order
-//   table.cpp       the console's sprite table, without the unseen and without flicker
+// The folder makes the frame's sprites in this order:
+//   table.cpp       the console's sprite table, without hidden sprites and without flicker
 //   atlas.cpp       their pictures
 //   list.cpp        the last phase of a build, which calls
 //   entities.cpp    the game's objects beyond the screen's edge, where the table can't hold them
@@ -26,7 +26,7 @@ using Sprite = Frame::Sprite;
 
 constexpr int kSpritePatterns = 256;
 constexpr int kSpriteWidth = 8;
-constexpr uint8_t kAddedSlot = 63;  // of every sprite that isn't in the console's table
+constexpr uint8_t kAddedSlot = 63;  // of the sprites that the builder adds
 constexpr int kNoSpriteClip = -10000;
 
 constexpr int height_of(const Sprite& sprite) {

@@ -108,7 +108,7 @@ void find_subpixel_places(BuildContext& build) {
     const int limit = std::max(frame.tile_limit, words ? build.previous->tile_limit : 0);
     for (Sprite& sprite : frame.sprites) sprite.attached = !sprite.extra && sprite.pattern < limit;
 
-    if (build.recalled_exact) {  // a rewound frame stands exactly where it stood the first time
+    if (build.recalled_exact) {  // a rewound frame is exactly where it was the first time
         const Subpixels& places = *build.recalled_exact;
         store(places, build.previous ? Subpixels::of(*build.previous) : places, frame);
     } else if (words) {
