@@ -216,7 +216,8 @@ TEST_F(Players, WhosePadHasGoneTakesTheNext) {
     }
 }
 
-// Two friends have three pads and the keyboard. `gone` and `back` are pads, the others press.
+// Two friends have three pads and the keyboard. gone() switches a pad off, back() switches it on
+// again, and presses() returns who plays with what after a press on a pad or the keyboard.
 TEST_F(Players, FriendsChargeTheirPadsByTurns) {
     const auto gone = [&](int pad) { app->pads[size_t(pad - 1)] = {}; };
     const auto back = [&](int pad) { app->pads[size_t(pad - 1)].active_at = 1; };

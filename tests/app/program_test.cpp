@@ -73,7 +73,7 @@ TEST_F(Program, PlaysOnWhenNobodyReadsItsOutput) {
     }
 }
 
-// A Mac may run a downloaded bundle from such a place.
+// A Mac may run a downloaded bundle from a temporary copy, in a folder like this one.
 TEST_F(Program, SaysThatItRunsFromATemporaryCopy) {
     const std::string there = folder.path("AppTranslocation/1/d/Game.app/Contents/MacOS/");
     std::filesystem::create_directories(there);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kDistance = 0x11;
 
-// A CPU in which every register holds something else, and the code that it is about to run.
+// A CPU whose registers hold different values, and the code that it is about to run.
 struct Bench {
     FlatBus bus;
     int prefix;

@@ -10,7 +10,7 @@ namespace {
 constexpr int kW = 256;
 constexpr int kH = 192;
 
-// Single-pixel lines, a checkerboard, flat colours and slopes: what scaling gets wrong first.
+// Single-pixel lines, a checkerboard, flat colours and gradients: what scaling gets wrong first.
 Picture test_picture() {
     Picture picture{kW, kH, std::vector<uint32_t>(kW * kH)};
     for (int y = 0; y < kH; y++) {

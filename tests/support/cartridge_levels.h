@@ -16,7 +16,7 @@ class CartridgeLevels {
 
     int byte(int offset) const { return bytes_.at(offset); }
     int word(int offset) const { return byte(offset) | byte(offset + 1) << 8; }
-    // Where a pointer of the game leads while that bank is switched in.
+    // The place in the image that a pointer of the game leads to while `bank` is switched in.
     static int in_bank(int bank, int pointer) {
         return pointer < 2 * kBankSize ? pointer : bank * kBankSize + pointer % kBankSize;
     }

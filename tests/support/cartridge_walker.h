@@ -9,18 +9,18 @@
 
 class CartridgeWalker {
   public:
-    // The pad for the next frame: right, jumps over pits, walls and creatures, and rest at the
-    // level's end.
+    // The pad for the next frame. The hero runs to the right, jumps over pits, walls and creatures,
+    // and stops at the level's end.
     uint8_t pad(const sms::Machine& machine);
 
   private:
     struct Game;
     uint8_t next_pad(const Game& game);
 
-    int last_frame_ = -1;  // of the game, which may take two of the console's for one
+    int last_frame_ = -1;  // the game's own count; one of its frames may take two of the console's
     uint8_t last_pad_ = 0;
     int jump_ = 0;         // frames for which the button stays down
-    int stuck_ = 0;        // frames without getting on
+    int stuck_ = 0;        // frames without progress
     int step_back_ = 0;    // frames to go back for a run-up
     uint32_t last_x_ = 0;  // in the level
 };

@@ -1,5 +1,5 @@
-// creature_judge.h: do the creatures in the wings move as the game's do? None of them may jump to
-// and fro, nor come or go all at once in the middle of a wing.
+// creature_judge.h: do the creatures in the wings move like those on the console's screen? None may
+// jump to and fro, nor suddenly appear or vanish in the middle of a wing.
 #pragma once
 
 #include <cstddef>
@@ -14,7 +14,7 @@ class CreatureJudge {
 
     size_t seen = 0;  // in all pictures
     size_t jumps = 0;
-    size_t pops = 0;
+    size_t pops = 0;  // suddenly there, or suddenly gone
 
   private:
     static constexpr int kLongAgo = 100;

@@ -13,7 +13,7 @@ inline int damaged_files(int usual) {
     return wanted ? std::atoi(wanted) : usual;
 }
 
-// Flips some bits or overwrites some bytes, and cuts every fourth copy short.
+// Flips some bits or overwrites some bytes, and cuts about one copy in four short.
 inline std::vector<uint8_t> damaged(std::vector<uint8_t> bytes, std::mt19937& random) {
     const auto below = [&](size_t limit) { return random() % std::max<size_t>(limit, 1); };
     if (below(4) == 0) bytes.resize(below(bytes.size()));

@@ -30,7 +30,7 @@ struct DrawnArenaSetup {
 };
 
 struct DrawnArena {
-    using Pads = std::array<uint8_t, 4>;  // in the bits of game::arena::button, for people too
+    using Pads = std::array<uint8_t, 4>;  // bits of game::arena::button, also for human players
 
     struct Sound {
         int frame;

@@ -4,7 +4,7 @@
 //     bus.put(0x100, {0x3E, 0x05});  // LD A,5
 //     z80_step(cpu);
 //
-// One at a time: it takes over the process's bus until it goes away.
+// Only one may exist at a time: it takes over the process's bus until it is destroyed.
 #pragma once
 
 #include <array>
@@ -21,7 +21,7 @@ struct BusAccess {
     enum class Kind { Write, In, Out } kind;
     uint16_t address;
     uint8_t value;
-    uint64_t cycles;  // the CPU's count as the port sees it; 0 for memory, which never looks
+    uint64_t cycles;  // the CPU's count when it uses a port; 0 for a memory write
 
     bool operator==(const BusAccess&) const = default;
     friend std::ostream& operator<<(std::ostream& out, const BusAccess& access) {
@@ -35,7 +35,7 @@ class FlatBus {
   public:
     std::array<uint8_t, 0x10000> memory{};
     std::vector<BusAccess> accesses;
-    const Z80* watched = nullptr;  // whose cycle count the log notes at ports
+    const Z80* watched = nullptr;  // the CPU whose cycles the log notes at ports
     uint32_t rom_size = 0;         // writes below it are logged and change nothing
 
     FlatBus() {

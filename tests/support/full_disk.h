@@ -1,5 +1,5 @@
-// full_disk.h: while one of these lives, no file of this process grows beyond a few bytes, as on a
-// full disk.
+// full_disk.h: while a FullDisk exists, this process can't write more than a few bytes into a file,
+// as on a full disk.
 #pragma once
 
 #include <sys/resource.h>

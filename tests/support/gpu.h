@@ -3,7 +3,7 @@
 //   TEST_P(GpuTest, ...) { device().make_texture(...); ... }
 //   INSTANTIATE_ON_EVERY_GPU(GpuTest);
 //
-// To compare the devices' pictures with each other, open both with open_gpu().
+// To compare the devices' pictures with each other, open both with OpenGpu.
 #pragma once
 
 #include <gtest/gtest.h>

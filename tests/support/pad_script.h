@@ -5,8 +5,8 @@
 //     200:a*5             button 1 for 5 frames (without * for one frame)
 //     640:right*2001      up, down, left, right, a (button 1), b (button 2), pause
 //     660:a*3/12          again every 12 frames, to the end
-//     700:pad2.b          the same on the second pad; with left and right held there: the
-//                         cartridge's short cuts
+//     700:pad2.b          a button of the second pad, with left and right held as well: one of
+//                         the test cartridge's shortcuts
 //     640:walk            from now on the walker plays the test cartridge (cartridge_walker.h)
 //     700:C04E=1          writes a byte into the console's RAM before the frame
 #pragma once

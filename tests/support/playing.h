@@ -1,5 +1,5 @@
-// playing.h: a game of the test cartridge for tests, run by the interpreter unless they want the
-// translated code, whose patches change the game.
+// playing.h: starts a game of the test cartridge. The interpreter runs it unless a test asks for
+// the translated code, whose patches change the game.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -34,7 +34,7 @@ inline std::unique_ptr<game::Game> game_in_level(bool translated = false) {
     return game;
 }
 
-// Runs, jumps and punches, differently in every frame of the first minutes.
+// Runs, jumps and punches. The pattern repeats after 1800 frames.
 inline uint8_t lively_pad(int frame) {
     uint8_t pad = frame % 200 < 150 ? kRight : kLeft;
     if (frame % 45 < 14) pad |= kButton2;
