@@ -1,5 +1,5 @@
-// The pictures reach the screen as people drew them: packed, stored in any bank, and unpacked while
-// the console's interrupts go on.
+// The tiles reach video memory unchanged, although they are packed, spread over the banks, and
+// unpacked while the console's interrupts go on.
 #include <gtest/gtest.h>
 
 #include <algorithm>

@@ -87,6 +87,7 @@ TEST(ContinueMenu, GoesOnOnceTheScreenHasStoodForAWhile) {
 
 TEST(ContinueMenu, KnowsThePriceOfOneRevisionOnly) {
     const auto game = game_in_level();
+    // The byte at 0x6F45 is one of those by which revision.h knows the revision.
     for (const size_t changed : {game::rom::kContinuePrice, 0x6F45u}) game->machine.rom[changed]++;
     ram::at(game->machine, ram::kLives) = 1;
     ram::at(game->machine, ram::kMoney) = 0x40;

@@ -18,7 +18,7 @@ Moment moment(const game::Game& game) {
     return {game.machine.ram, game.machine.vdp.vram, game.machine.vdp.pixels};
 }
 
-// Plays with the pause button held now and then: a press must count once, on the way back too.
+// Plays with the pause button held now and then: a press must count once, also in a rewind.
 Moment play_frame(game::Game& game, int frame) {
     game.machine.audio.clear();
     game.frame(lively_pad(frame), 0, frame % 60 < 10);
@@ -178,7 +178,7 @@ TEST(Rewind, StopsAtTheEndAndWhereItMayNotGo) {
     EXPECT_EQ(game->rewind_history.size(), 1u) << "kept until the menu is gone";
     game->continue_state = 0;
 
-    // Another level has other pictures, so its first frame ends the history.
+    // Rewinding mustn't lead into another level, so its first frame begins a new history.
     for (int frame = 0; frame < 3; frame++) play_frame(*game, frame);
     game::ram::at(game->machine, game::ram::kLevel)++;
     play_frame(*game, 3);

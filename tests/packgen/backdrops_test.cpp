@@ -1,4 +1,4 @@
-// Chance, the backdrops' tools, and all backdrops from hand-made dumps.
+// The random numbers, the backdrops' tools, and all backdrops from hand-made dumps.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

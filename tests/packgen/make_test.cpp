@@ -1,4 +1,4 @@
-// The workers, the jobs, the pack's file, and the whole making from the cartridge.
+// The workers, the jobs, the pack's file, and whole packs made from the cartridge.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -126,7 +126,7 @@ TEST(Jobs, PlayTheirLevelAndDumpItsScreensAndItsMap) {
 TEST(Jobs, TellALevelFromTheMapAndFromADarkScreen) {
     Job job = make16_jobs()[1];
     job.frames = 701;
-    job.dump_frames = {300, 400, 700};  // the map, half of it in the level's tiles, the level
+    job.dump_frames = {300, 400, 700};  // the map, the dark screen after it, the level
     job.dump_map = false;
     std::vector<bool> before_level, dark;
     const auto note = [&](const Dump& dump) {

@@ -29,7 +29,7 @@ struct Patch {
     int colour;
 };
 
-// In console colours; later patches lie on earlier ones.
+// In console colours; later patches cover earlier ones.
 inline Img drawn(int width, int height, int background, const std::vector<Patch>& patches = {}) {
     Img picture(width, height, console_pixel(background));
     for (const Patch& patch : patches) picture.fill(patch.box, console_pixel(patch.colour));

@@ -1,4 +1,5 @@
-// What is picked out of the dumps, the special tiles, the close-up and the final choice.
+// What is picked out of the dumps, the special tiles, the stone's close-up, and the choice among a
+// tile's versions.
 #include "game_data/tiles.h"
 
 #include <gmock/gmock.h>

@@ -46,7 +46,7 @@ TEST(BlockRuntime, PlaysTheCartridgeAsTheInterpreterDoes) {
 }
 
 TEST(BlockRuntime, FindsTheBootCodesBlocks) {
-    // Where straight code ends in the start-up code that every copy of the game has.
+    // Where blocks start in the start-up code, which every copy of the game has.
     constexpr uint16_t expected[] = {
         0x0000, 0x0006, 0x0008, 0x0010, 0x001B, 0x001E, 0x0020, 0x0021, 0x0030, 0x0031, 0x0033,
         0x0037, 0x0038, 0x0053, 0x0057, 0x0062, 0x0066, 0x006F, 0x0076, 0x007D, 0x0082, 0x0085,

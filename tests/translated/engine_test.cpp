@@ -210,7 +210,7 @@ TEST(Engine, InterruptComesAsEarlyAsBetweenBlocks) {
     }
 }
 
-// Tries every routine that play comes across, and takes back whatever it did.
+// Every 499th time that the game reaches a routine, this runs it on trial and undoes the result.
 void put_everything_back(sms::Machine& machine, uint64_t target_cycles) {
     static engine::State before;
     static int calls = 0;
@@ -279,7 +279,8 @@ TEST(Engine, CheckFindsNoFaultInTheTranslation) {
     engine::configure_patches("");
 }
 
-// The patches must act on original and routine alike, though the call counts only once.
+// The check runs a call twice: the original code, then the routine. Both must find the patches in
+// the same state, which changes only once.
 TEST(Engine, CheckShowsBothTheSamePatches) {
     const auto machine = started(engine::run_verify);
     engine::set_patch("coins", true);

@@ -117,18 +117,18 @@ TEST(Round, TheLastSideLeftWinsForAllItsMembers) {
 }
 
 TEST(Round, WithAClockTheScoreDecidesAndNobodyRunsOutOfLives) {
-    for (const bool level : {false, true}) {
+    for (const bool tied : {false, true}) {
         DrawnArena ring(kFour, {.rules = {.lives = 1, .seconds = 60}});
         Arena& arena = ring.arena;
         EXPECT_EQ(arena.clock(), "1:00");
         arena.ko(0, 2);
-        if (level) arena.ko(1, 3);
+        if (tied) arena.ko(1, 3);
         ring.play(3599);
         EXPECT_EQ(arena.clock(), "0:01");
         EXPECT_TRUE(arena.fighters[0].in_round());
         EXPECT_EQ(std::ranges::count(ring.heard, sfx::kTick, &Sound::id), 5);
         ring.play(1);
-        EXPECT_EQ(arena.hud().back(), level ? "Draw" : "P3 wins");
+        EXPECT_EQ(arena.hud().back(), tied ? "Draw" : "P3 wins");
     }
 }
 

@@ -1,4 +1,4 @@
-// drawn_level.h: a level drawn by hand, and the builder's phases up to the canvas run on it.
+// drawn_level.h: a level drawn by hand, and the phases of the builder that paint its canvas.
 //
 // The test says where the camera is, so neither the cartridge nor the tracker has a part in it.
 #pragma once

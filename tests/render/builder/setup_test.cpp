@@ -220,7 +220,7 @@ TEST(Camera, ASavedStateFindsTheBackdropAsHighAsOnTheWayThere) {
 
 TEST(Shop, HasNoWingsOfTheLevelUnderItsMessagesEither) {
     Level level;
-    level.tracker.score = 0.1f;  // it keeps its place, since the scroll hasn't moved
+    level.tracker.score = 0.1f;  // no match, but until it scrolls the tracker keeps its place
     for (const auto& [mode, located] : {std::pair{ram::kShop, false},
                                         {ram::kMessage, false},
                                         {ram::kPlay, true},

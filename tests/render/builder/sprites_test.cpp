@@ -49,7 +49,7 @@ TEST(Sprites, LaidOverTheCanvasGiveTheConsolesPicture) {
     }
 }
 
-// A level played with the spawn patch, as the program does in the wide picture.
+// A level played with the spawn patch, which the program uses for the wide picture.
 class WithEarlyEnemies : public testing::Test {
   protected:
     void start(int level) {
@@ -69,7 +69,7 @@ class WithEarlyEnemies : public testing::Test {
     PadScript script{""};
 };
 
-// Every piece of every enemy in `objects` (the RAM that the picture was drawn from) is there once.
+// Every piece of every enemy in `objects` (the RAM that the picture was drawn from) is in it once.
 void expect_enemies(const Frame& frame, const uint8_t* objects, int slack) {
     for (const uint8_t* o = objects + 6 * 32; o < objects + 24 * 32; o += 32) {
         if (o[0] == 0 || o[10] != 0 || o[8] == 0) continue;

@@ -123,7 +123,7 @@ TEST(ArtPack, RefusesDamagedFilesWhole) {
     EXPECT_EQ(error, "no art pack " + folder.path("none.pack"));
     EXPECT_FALSE(ArtPack().load(folder.path(""), &error)) << "a folder";
 
-    // The backdrops may be missing, but not a part of them.
+    // A file may lack all its backdrops, but not a part of them.
     const std::vector<uint8_t> whole = whole_pack().bytes;
     int accepted = 0;
     for (size_t size = whole.size() - 120; size < whole.size(); size++) {

@@ -1,4 +1,4 @@
-// drawn.h: castle rooms drawn as text, and a small castle of the game's kind made from them.
+// drawn.h: castle rooms drawn as text, and a ROM image with a small castle made from them.
 #pragma once
 
 #include <string>

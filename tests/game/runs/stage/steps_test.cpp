@@ -127,7 +127,7 @@ TEST_F(Steps, TheStudyFindsFloorPitsAndDecorations) {
     EXPECT_THAT(source.ground_blocks, ElementsAre(0x40, 0x41));
     EXPECT_THAT(source.pits, ElementsAre(testing::FieldsAre(25, 3, 9)));
     EXPECT_EQ(source.gap_limit, 3);
-    ASSERT_EQ(source.ground_decorations.size(), 1u);  // the other touches a box
+    ASSERT_EQ(source.ground_decorations.size(), 1u);  // not the one that touches a box
     EXPECT_THAT(source.ground_decorations[0].blocks.cells,
                 ElementsAre(-1, 0x50, -1, 0x51, 0x51, 0x51));
     EXPECT_EQ(source.sky_decorations.size(), 1u);
@@ -257,7 +257,7 @@ TEST_F(Steps, TheSourcesRoofLeavesRoomToJump) {
     Drawing rows(4, "#");
     rows.insert(rows.end(), 6, ".");
     rows.insert(rows.end(), {"=", "#"});
-    study(drawn(rows, 3));  // the sky is not the roof, though that fills all the upper rows
+    study(drawn(rows, 3));  // the sky is '.' although rock fills the upper rows
     stage({"...=.", "..=#.", ".=##.", ".###.", ".###.", "=###=", "#####"});
     finish_map(work);
     const Drawing roofed = shown(12, 5);
@@ -474,7 +474,7 @@ TEST_F(Steps, BlocksAreTurnedAsFarAsThereIsRoom) {
 TEST_F(Steps, TurnedBlocksSpareTheGamesPictures) {
     const struct {
         const char* name;
-        uint32_t place;  // where the old table's last pointer leads
+        uint32_t place;  // where the last pointer of the replaced table leads
         bool free;
     } cases[] = {{"an old block", 0x17291, true},
                  {"the bracelet", rom::kBraceletTiles, false},
