@@ -36,8 +36,8 @@ constexpr bool is_grass(int block) {
 // The deadly pools of levels 7 and 8.
 inline constexpr uint8_t kLavaSurface = 0xBE;
 inline constexpr uint8_t kLavaBody = 0xBF;
-inline constexpr uint8_t kBogSurface = 0xDF;
-inline constexpr uint8_t kBogBody = 0xE0;
+inline constexpr uint8_t kStakes = 0xDF;
+inline constexpr uint8_t kStakesBed = 0xE0;
 
 // In both castles.
 inline constexpr uint8_t kSkullStone = 0x08;

@@ -45,7 +45,7 @@ uint8_t block_of(char mark, int castle) {
     switch (mark) {
         case '^': return castle == level::kCastle ? block::kCastleSpikes : block::kFinaleSpikes;
         case 'L': return block::kLavaSurface;
-        case 'B': return block::kBogSurface;
+        case 'B': return block::kStakes;
         case 'C': return block::kCrusherHead;
         case 'S': return block::kShowerHead;
         case 'K': return block::kSkullStone;

@@ -104,8 +104,8 @@ bool is_deadly(const Arena& arena, uint8_t code) {
         case block::kFinaleSpikes: return arena.hazard == level::kFinale;
         case block::kLavaSurface:
         case block::kLavaBody: return arena.level == level::kLavaCave;
-        case block::kBogSurface:
-        case block::kBogBody: return arena.level == level::kForest;
+        case block::kStakes:
+        case block::kStakesBed: return arena.level == level::kForest;
         default: return false;
     }
 }

@@ -194,7 +194,7 @@ bool is_pocket(const Work& work, int floor_row, int from, int way) {
 
 std::optional<Pool> pool_of(int level) {
     if (level == level::kLavaCave) return Pool{block::kLavaSurface, block::kLavaBody};
-    if (level == level::kForest) return Pool{block::kBogSurface, block::kBogBody};
+    if (level == level::kForest) return Pool{block::kStakes, block::kStakesBed};
     return std::nullopt;
 }
 

@@ -535,8 +535,7 @@ TEST_F(Steps, AnArenasPoolNeedsClearAirAboveIt) {
     for (const int roof : {int{block::kRock}, work.source.sky}) {
         for (int col = 0; col < work.width(); col++) work.put(5, col, roof);
         place_arena_hazards(work);
-        EXPECT_EQ(std::ranges::count(work.map.cells, block::kBogSurface),
-                  roof == block::kRock ? 0 : 3);
+        EXPECT_EQ(std::ranges::count(work.map.cells, block::kStakes), roof == block::kRock ? 0 : 3);
     }
 }
 
