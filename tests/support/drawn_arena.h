@@ -6,7 +6,7 @@
 //   .  open          #  solid          b  breaks       ^  spikes       K  skull block
 //   *  star box      ?  question box   x  skull box    =  trapdoor     o  its button
 //   C  a crusher's head, in the second row from the top                S  a shower's head
-//   L  lava, in level 7                B  bog, in level 8
+//   L  lava, in level 7                B  stakes, in level 8
 //   1 to 4   that player stands on the block below, ready to move
 #pragma once
 

@@ -247,7 +247,7 @@ TEST(Hazards, SpikesSpareTheProtectedButSkullBlocksDoNot) {
     EXPECT_EQ(std::ranges::count(arena.items, Item::Kind::Ghost, &Item::kind), 1);
 }
 
-TEST(Hazards, LavaAndBogKillOnlyInTheirOwnLevels) {
+TEST(Hazards, LavaAndStakesKillOnlyInTheirOwnLevels) {
     for (const int level : {7, 8}) {
         DrawnArena ring({".1...........2..", "#LL#########BB##", "################"},
                         {.level = level});
