@@ -29,7 +29,7 @@
         ld      l, a
         ret
 
-        at      0x001B, jump_if_bit_7           ; like jump_by_table, only when A has bit 7 set
+        at      0x001B, jump_if_bit_7           ; like jump_by_table, but only if A has bit 7 set
         bit     7, a
         ret     z
         and     0x0F
@@ -79,7 +79,7 @@
         rst     0x20
         jp      1b
 
-        at      0x0066, pause_button            ; counts only while a level runs
+        at      0x0066, pause_button            ; ignored outside a level and its pause map
         push    af
         ld      a, (wanted_row)         ; not while the picture rolls down to another row
         cp      1
@@ -145,7 +145,7 @@
         jp      nz, reset_button
         ld      a, (BANK)
         push    af
-        ld      a, (interrupt_work)
+        ld      a, (interrupt_work)             ; wait_for_interrupt explains its bits
         rrca
         push    af
         call    c, update_sprites

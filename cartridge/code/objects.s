@@ -81,7 +81,7 @@
 ; Every 8 frames the next record of the animation for the direction the object looks in.
         place   animate_object
         ld      a, (ix + TYPE)
-        cp      0x14
+        cp      0x14                    ; a trap block, drawn as tiles
         ret     z
         ld      a, (ix + KIND)
         or      a
@@ -143,7 +143,7 @@
         ld      de, 8
 1:      ld      a, (hl)
         or      a
-        ret     z                       ; unknown: stands there unseen
+        ret     z                       ; an unknown kind stays invisible
         cp      c
         jr      z, 2f
         add     hl, de

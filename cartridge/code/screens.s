@@ -72,7 +72,7 @@
         out     (VDP_DATA), a
         jr      1b
 
-        routine print_digit             ; A = 0 to 9, at the place of the last text
+        routine print_digit             ; A = 0 to 9; written where the last text ended
         and     0x0F
         add     a, 0xC0
         out     (VDP_DATA), a

@@ -91,7 +91,7 @@
         ld      (mode), a
         ret
 
-; Mode 2: a level plays itself until somebody presses a button.
+; Mode 2, the demo: a level plays itself until it is over or a button is pressed.
         routine demo_mode
         ld      hl, 1
         ld      (random_seed), hl
@@ -175,8 +175,8 @@
         ret
 
 ; Mode 3: the map with the way to the level. The program may change `level`, or the whole ROM, during
-; the first two frames; nothing is read before. The hero's head walks from the last level's place to the
-; new one.
+; the first two frames, in which nothing is read yet. The hero's head walks from the last level's place
+; to the new one.
         .set    HEAD_TILE, 188          ; the last four sprite tiles: the map uses some of the others
 
         routine map_mode
@@ -242,7 +242,7 @@
         ld      l, a
         ret
 
-        routine walk_on_map             ; a pixel closer both ways
+        routine walk_on_map             ; a pixel closer in x and in y
         ld      hl, map_head
         ld      de, map_goal
         call    1f
@@ -257,7 +257,7 @@
 2:      dec     (hl)
         ret
 
-        routine draw_map_head           ; B counts down: he nods
+        routine draw_map_head           ; B counts frames: he nods
         ld      a, b
         rrca
         rrca

@@ -1,5 +1,5 @@
-; travel.s: the other ways through a level than straight on: the shaft of level 1, the rooms of the
-; castles, and the lower row of the water levels.
+; travel.s: ways through a level other than straight on: the shaft of level 1, the rooms of the castles,
+; and the lower row of the water levels.
         .include "macros.inc"
         .include "objects.inc"
         .include "habits.inc"
@@ -63,7 +63,7 @@
         cp      0xE0
         ret     nc                      ; above the picture
         jr      shaft_line
-        at      0x40FD, shaft_line              ; A = his height
+        at      0x40FD, shaft_line              ; A = his y
         cp      0x50
         ret     c
         cp      0x54
@@ -169,7 +169,7 @@
         inc     a
         jp      load_list_below
 
-        label   leave_shaft             ; from here on to the right
+        label   leave_shaft             ; from here on the level goes to the right
         ld      a, (camera_y + 1)       ; back to the screen's exact top
         ld      b, a
         ld      a, (scroll_y)
@@ -234,7 +234,7 @@
 
 ; ---- Rooms ---------------------------------------------------------------------------------------
 
-; Called once a frame: has the hero left the room, or fallen into the row below?
+; Called once a frame: has the hero left the room, or his row of screens?
         routine travel
         ld      a, (wanted_row)
         or      a
@@ -307,7 +307,7 @@
         jr      z, 2b
         jr      4b
 
-; The list of room A in this row; C = direction as in camera_flags.
+; Loads the things of room A in this row; C = direction as in camera_flags.
         routine load_room_list
         ld      hl, list_base
         add     a, (hl)
