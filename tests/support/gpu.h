@@ -36,8 +36,8 @@ class OpenGpu {
 // The picture of a texture; an empty one, and a failed test, when it can't be read.
 Picture read_picture(gfx::Device& device, gfx::Texture* texture);
 
-// Whether two devices drew the same: no channel differs by more than 1, but for one pixel in 2000,
-// where it may be a little more. Where a last bit decides a colour, drivers and GPUs go either way.
+// Whether two devices drew the same: no channel differs by more than 1, or by a little more in one
+// pixel out of 2000. Where a last bit decides a colour, drivers and GPUs go either way.
 testing::AssertionResult drawn_alike(const Picture& a, const Picture& b);
 
 class GpuTest : public testing::TestWithParam<Gpu> {
