@@ -429,7 +429,7 @@ struct App {
     void page_key(int controller, int key);
     void mouse_key(int key);
     bool repeats(int key);  // it acts again and again while it is held
-    bool row_is_fixed();    // neither keys nor mouse may leave the row
+    bool row_is_fixed();    // only a click may leave the row
     void menu_key(int key);
     void pad_button_down(const SDL_GamepadButtonEvent& event);
     void watch_page_pads();

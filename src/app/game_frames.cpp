@@ -71,7 +71,8 @@ GameInput App::read_input() {
     const auto note_presses = [&](int controller, uint8_t bits, bool pause) {
         bits |= pause ? kPausePressed : 0;
         const int before = std::exchange(title.prev_pad_bits[controller], bits);
-        const int pressed = bits & ~(before | input_latch.pressed);  // none that closed a page
+        const int pressed =
+            bits & ~(before | input_latch.pressed);  // new ones, but not one that closed a page
         if (pressed != 0 && game_takes_press(controller)) input.pressed |= pressed;
     };
     note_presses(kKeyboard, input.pad1, input.pause);

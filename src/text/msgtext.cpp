@@ -179,7 +179,7 @@ bool english_held() {
     return g_english_held;
 }
 
-// The patch also has to be on until the game's own entries are back.
+// Even in English, the patch must stay on until the game's own entries are back.
 bool wants_patch() {
     const bool speaks =
         g_in_run || (tr::current() != tr::lang::En && tr::current() != tr::lang::Pseudo);

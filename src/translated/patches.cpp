@@ -1,4 +1,4 @@
-// The choice of patches, their log of objects, and all hooks but those of the spawn patch.
+// Which patches are on, the log of the patch "observe", and all hooks except the spawn patch's.
 #include "translated/patches.h"
 
 #include <algorithm>

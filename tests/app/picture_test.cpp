@@ -145,7 +145,7 @@ TEST_F(DrawnPicture, IsShownAgainRatherThanDelayTheGame) {
     const auto drawn = [&](double owed_seconds) {
         const int before = app->draw_count;
         app->pacing.time_acc = owed_seconds;
-        app->pacing.picture_time = 1;  // as without a GPU
+        app->pacing.picture_time = 1;  // a second: very slow
         iterate(1);
         return app->draw_count - before;
     };

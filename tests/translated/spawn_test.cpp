@@ -204,7 +204,7 @@ TEST(SpawnPatch, SavedStateBringsNobodyTwice) {
     struct Case {
         const char* name;
         int walked;  // to the left
-        bool wide;   // when the state is loaded
+        bool wide;   // the picture after the state is loaded
         bool rests = false;
         int level = 4;
     };

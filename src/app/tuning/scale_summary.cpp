@@ -1,4 +1,4 @@
-// The line that ends every stretch: how the game ran, and what that means for the scene's scale.
+// The log line every five seconds: how the game ran, and what that means for the scene's scale.
 
 #include <SDL3/SDL_log.h>
 

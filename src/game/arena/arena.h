@@ -186,7 +186,7 @@ struct Arena : Rules, Match, Clocks, Terrain, Hazards, Looks {
                const Who* who, std::string* err);
     void step(sms::Machine& machine, const uint8_t pads[kSeats]);
 
-    // picture/texts.cpp, picture/patterns.cpp
+    // picture/texts.cpp, picture/patterns.cpp, picture/glove.cpp
     std::vector<std::string> hud() const;
     std::string winner_text(int player) const;
     std::string clock() const;

@@ -53,7 +53,7 @@ int background_colour(const Work& work) {
 }
 
 bool is_outer_corner(const Work& work, Point p, int background) {
-    if (work.grid[p] == background) return false;  // a wall of gold is no box
+    if (work.grid[p] == background) return false;  // a gold wall isn't a box
     constexpr int kShortestEdge = 5;
     constexpr ColourSet kBoxColours = kGoldColours | ColourSet{kWhite};
     return std::any_of(kCorners.begin(), kCorners.end(), [&](Point out) {

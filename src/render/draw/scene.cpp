@@ -404,7 +404,7 @@ void Scene::draw_eyes(const Placement& place, int rows) {
     }
 }
 
-// Which part of the canvas the picture shows, and how far everything lags behind.
+// Which part of the canvas the picture shows, and how far everything is drawn behind its place.
 void Scene::set_picture_uniforms(const View& view, const Look& look, const Placement& place) {
     const float offset = look.subpixel ? frame_.motion_x : 0;
     const float step = look.subpixel ? frame_.motion_x_step : 0;

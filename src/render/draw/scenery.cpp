@@ -206,7 +206,7 @@ size_t SceneryCache::take(gfx::Device* device, const FrameInfo& frame) {
 
 void SceneryCache::forget() {
     key_ = {};
-    entries_.clear();  // the hash of some pixels might take a new backdrop for an old one
+    entries_.clear();  // a partial hash might mistake a new backdrop for an old one
     current_ = &kNothing;
     weather_ = {};
     field_ = 1;

@@ -487,7 +487,7 @@ TEST(Wings, PastTheMapsEdgeGroundGoesOnAndThingsDont) {
     for (const int edge : {0, 30}) {
         level.fill(GridBox::at({edge, 4}, 2, 2), kBox);
         level.fill(GridBox::at({edge, 8}, 2, 2), kHalf);    // a tree
-        level.fill(GridBox::at({edge, 12}, 2, 1), kWhite);  // a capital
+        level.fill(GridBox::at({edge, 12}, 2, 1), kWhite);  // a pillar's top
     }
     for (const bool cell_by_cell : {false, true}) {
         level.switches.zoom_perf_old = cell_by_cell;

@@ -91,7 +91,7 @@ void run_from_danger(Thought& thought);  // fighting.cpp
 void get_past_walls(Thought& thought);   // footwork.cpp
 void check_landing(Thought& thought);    // footwork.cpp
 
-// Whether there is a floor below `x`, anywhere under the fighter's height, that does no harm.
+// Whether the fighter would land on a harmless floor if it fell at `x`.
 bool safe_floor(const Thought& thought, float x);
 
 inline bool within_punch(const Fighter& f, const Fighter& other) {

@@ -1,4 +1,4 @@
-// dressing.h: what the steps that dress the bare ground share: finding room, and decorations.
+// dressing.h: finds room and places decorations, for the steps that dress the bare ground.
 #pragma once
 
 #include "game/runs/stage/work.h"

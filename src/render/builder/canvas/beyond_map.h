@@ -14,7 +14,7 @@
 
 namespace render {
 
-// The columns that the player is held to: a shaft or a room. Beyond them, walls are shown.
+// The columns of a shaft, of a room, or of a map that ends in walls. Beyond them, walls are shown.
 struct WalledRange {
     int left = 0;
     int right = 0;

@@ -70,7 +70,7 @@ struct Share {
     }
 };
 
-// What comes up from below in a dive is in no map at that place: only the upper part is compared.
+// The map may lack what a dive scrolls in from below, so only the screen's upper part is compared.
 void search_top_row(Following& f) {
     WideTracker& tracker = f.tracker;
     Match best;
