@@ -4,5 +4,5 @@
 #include <cstdint>
 #include <span>
 
-// `before` is the sum of the bytes that came before these, so that a stream can be summed in parts.
+// `before` is the CRC-32 of the bytes before these, so that a stream can be processed in parts.
 uint32_t crc32(std::span<const uint8_t> bytes, uint32_t before = 0);

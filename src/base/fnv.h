@@ -5,8 +5,8 @@
 
 constexpr uint64_t kFnvStart = 0xCBF29CE484222325;
 
-// The published hash takes one byte at a time. For keys that never leave the program `value` may be
-// larger.
+// In the published hash `value` is a single byte. It may be larger for keys that never leave the
+// program.
 constexpr uint64_t fnv1a(uint64_t hash, uint64_t value) {
     return (hash ^ value) * 0x100000001B3;
 }

@@ -1,4 +1,5 @@
-// grid.h: a rectangle of values that knows its bounds, and the places and boxes in it.
+// grid.h: Grid, a rectangle of values that knows its bounds; GridPoint and GridBox, a cell's place
+// and a rectangular area in it.
 //
 //     for (GridPoint p : picture.box())
 //         edge[p] = picture[p] != picture.clamped(p + GridPoint{1, 0});

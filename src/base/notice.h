@@ -1,6 +1,6 @@
-// notice.h: messages on standard error that nobody asked for. They are dropped when they would have
-// to wait: a terminal paused with Ctrl+S, or a launcher that doesn't read, would stop the game too.
-// Output that an environment switch asks for may wait; it is printed as usual.
+// notice.h: messages on standard error that nobody asked for. A message that would have to wait is
+// dropped: otherwise a terminal paused with Ctrl+S, or a launcher that doesn't read, would stop the
+// game. Output that an environment switch asks for may wait; it is printed as usual.
 #pragma once
 
 // Whether standard error would take a line without waiting.

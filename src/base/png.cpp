@@ -52,7 +52,7 @@ uint32_t adler32(const Bytes& data) {
     return b << 16 | a;
 }
 
-// A zlib stream of blocks that are stored as they are.
+// A zlib stream of uncompressed blocks.
 Bytes zlib_stored(const Bytes& data) {
     Bytes out = {0x78, 0x01};
     size_t at = 0;

@@ -14,8 +14,8 @@
 #include <string>
 #include <string_view>
 
-// Opens `path` + ".tmp" for writing; null when it can't. The file stays locked up to the end of the
-// commit, so a second running program that writes the same path waits its turn.
+// Opens `path` + ".tmp" for writing; null when it can't. The file stays locked until the commit
+// ends, so anyone else who writes the same path waits, for two seconds at most.
 FILE* open_write_temp(const std::string& path);
 
 // Forced: the commit waits until the bytes are on the disk, and only then moves the file. That is

@@ -41,7 +41,7 @@ Sha1Digest sha1(std::span<const uint8_t> bytes) {
     const size_t whole = bytes.size() / kBlockSize * kBlockSize;
     for (size_t at = 0; at < whole; at += kBlockSize) add_block(state, bytes.data() + at);
 
-    // The last bytes, a single 1 bit, zeros, and the length in bits end the message.
+    // The message ends with the bytes left over, a single 1 bit, zeros, and its length in bits.
     std::array<uint8_t, 2 * kBlockSize> tail{};
     const size_t rest = bytes.size() - whole;
     if (rest > 0) std::memcpy(tail.data(), bytes.data() + whole, rest);

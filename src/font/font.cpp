@@ -134,7 +134,7 @@ using Slots = std::unordered_map<uint32_t, int>;
 
 std::vector<Glyph> g_glyphs;  // a glyph's index is its slot
 Slots g_slots;
-Slots g_cjk_slots[4];  // by Cjk
+Slots g_cjk_slots[4];  // indexed by Cjk
 uint32_t g_generation = 0;
 std::atomic<int32_t> g_cjk = -1;
 std::atomic<bool> g_turkish = false;

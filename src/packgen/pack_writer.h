@@ -13,13 +13,13 @@ namespace packgen {
 
 struct PackContents {
     PackTiles tiles;
-    Tablet tablet;  // the one material; none of its keys is among `tiles`
+    Tablet tablet;  // the pack's only material; none of its keys is in `tiles`
     std::vector<Backdrop> backdrops;
 };
 
 std::vector<uint8_t> pack_bytes(const PackContents& pack);
 
-// A pack that is at `path` already stays whole unless this succeeds.
+// Replaces an older pack at `path` only if it succeeds.
 bool write_pack(const PackContents& pack, const std::string& path, std::string* error);
 
 }  // namespace packgen

@@ -1,15 +1,15 @@
-// packgen.h: the art pack generator. It makes the 16-bit art from the player's own ROM, and one ROM
-// always gives the same pack, byte for byte.
+// packgen.h: the art pack generator. It repaints the game's graphics, taken from the player's own
+// ROM, in the style of a 16-bit console. One ROM always gives the same pack, byte for byte.
 //
 // Read in this order
 //   packgen.cpp      the stages of make()
 //   capture/         plays the game without a window and sorts what it shows
 //   redraw/          repaints those pictures in 16-bit style, on several threads
-//   tiles/           the tiles with rules of their own, and the choice among the redrawn ones
+//   tiles/           tiles painted by rules of their own, and the choice between redrawn versions
 //   tablet/          the close-up of the Zenbo Stone
 //   backdrops/       the parallax scenery
 //   pack_writer.h    the file, which render/scene/art_pack.h reads
-//   paint/           what all painters share: pictures, the palette ladder, chance
+//   paint/           what all painters share: pictures, their colours, random numbers
 #pragma once
 
 #include <atomic>
@@ -35,11 +35,12 @@ struct Options {
     bool verbose = false;     // log lines on standard error
 };
 
-// Makes the pack file at `path`; an older one stays whole unless this succeeds. All threads have
+// Makes the pack file at `path`, and replaces an older one only if it succeeds. All threads have
 // ended when it returns.
 //
 // It plays games of its own on the process-wide bus, so nothing else may run or load a game
-// meanwhile. The caller holds the game's messages in English (msgtext::hold_english).
+// meanwhile. The caller keeps the game in English for that time (msgtext::hold_english): otherwise
+// the pack would contain the letters of another language.
 bool make(const std::vector<uint8_t>& rom, const std::string& path, Progress& progress,
           const Options& options, std::string* error);
 

@@ -117,7 +117,7 @@ void move_left(Rows& rows) {
 }
 
 std::set<uint32_t> characters_in(const char* folder) {
-    constexpr uint32_t kFirst = 0x2E80;  // font.cpp has its own glyphs for the characters below
+    constexpr uint32_t kFirst = 0x2E80;  // font.cpp has the glyphs of lower code points
     std::set<uint32_t> found;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
         if (!entry.is_regular_file()) continue;

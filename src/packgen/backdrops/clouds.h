@@ -9,7 +9,8 @@ namespace packgen {
 // distance; the farthest first. `sky` is the picture behind them.
 Layers cloud_layers(const BackdropSources& sources, int level, const Img& sky);
 
-// The game's own clouds on a canvas that repeats downwards too, for the level that goes down.
+// The game's own clouds on a canvas that repeats sideways and downwards, for the level that goes
+// down.
 Layer scattered_clouds(const BackdropSources& sources, int level, const Img& sky);
 
 // The game's own clouds as a row on the horizon, in the violets of dusk.

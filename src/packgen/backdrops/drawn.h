@@ -1,4 +1,4 @@
-// drawn.h: pictures that only one or two backdrops need, drawn by rule or traced from a dump.
+// drawn.h: pictures that only one or two backdrops need, drawn by code or traced from a dump.
 #pragma once
 
 #include <optional>

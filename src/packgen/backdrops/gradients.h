@@ -1,7 +1,7 @@
 // gradients.h: skies and grounds that look smooth, though they use only ladder colours.
 //
-// A gradient walks from colour to colour one rung of one channel at a time, and hides the steps
-// with two rows of checkerboard.
+// They all go from colour to colour one rung of one channel at a time. Except in gradient(), two
+// rows of checkerboard hide each step that has room for them.
 #pragma once
 
 #include <vector>

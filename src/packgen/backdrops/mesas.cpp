@@ -1,4 +1,4 @@
-// The strip of mesas (drawn.h), drawn by rule from a fixed seed.
+// The strip of mesas (drawn.h), placed at random from a fixed seed.
 #include <algorithm>
 #include <vector>
 

@@ -84,7 +84,8 @@ void paint_over_outline(Img& picture) {
     }
 }
 
-// Doubles the single pixels of a row to the right, in the first `columns` columns.
+// Copies each pixel without a left or right neighbour one column to the right. Looks only at the
+// first `columns` columns.
 void thicken(Img& picture, int columns) {
     const Mask shape = shape_of(picture);
     for (Point p : Box{0, 0, columns, picture.h}) {

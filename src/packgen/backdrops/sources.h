@@ -32,7 +32,7 @@ struct BackdropSources {
     Pieces level14_left;
     Pieces level14_right;
     Pieces pillar_pieces;
-    Pieces green_pieces;
+    Pieces green_pieces;  // water weed
     Pieces level14_columns;
     Img level8_piece;    // a tree
     Img level8_variant;  // the tree with a bare trunk and a second branch

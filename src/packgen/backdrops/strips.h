@@ -25,7 +25,7 @@ struct StripShape {
 int tallest(const Pieces& pieces);
 Pieces recolour_pieces(const Pieces& pieces, Size size, double strength, const Rgb& colour);
 
-// Puts pieces picked at random on the bottom edge.
+// Puts randomly picked pieces side by side on the bottom edge.
 Img strip(const Pieces& pieces, const Spacing& spacing, const StripShape& shape,
           const Switches& switches);
 

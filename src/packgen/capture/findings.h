@@ -1,4 +1,4 @@
-// findings.h: what the later stages need of the dumps, picked out as they come by.
+// findings.h: what the later stages need from the dumps, collected while the jobs run.
 #pragma once
 
 #include <map>
@@ -13,8 +13,9 @@ namespace packgen {
 
 using TilePictures = std::map<TileKey, Img>;
 
+// A tile of the water below its surface, or of the bog.
 struct BodyTile {
-    uint64_t first_seen = 0;  // an order key
+    uint64_t first_seen = 0;  // its cell's rank: see order_key()
     TileKey palette_key = 0;
     Img tile;
 };

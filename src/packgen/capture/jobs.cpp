@@ -12,7 +12,7 @@ namespace {
 namespace pad = sms::pad;
 
 constexpr int kShopLevel = 10;
-constexpr int kGiftFrame = 700;
+constexpr int kGiftFrame = 700;  // when a job puts items into the inventory
 constexpr Press kOpenPauseMap{.first = 800, .count = 1, .pause = true};
 
 // Past the title and the map into the level, then `more`.

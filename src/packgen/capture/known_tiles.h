@@ -17,7 +17,7 @@ struct KnownTiles {
     std::set<TileKey> hall_pillar_middle = {0x5f1b6c13e79db4da, 0xb09e5054ecbffa90,
                                             0xc76f106ebf3cda98};
     std::set<TileKey> hall_plain = {0x2b9e47e65a1577f2, 0x4402e65ae302b7b7, 0xc39a717a4a71bdda};
-    // The shop's curtains, in whatever colours.
+    // The shop's curtains, in any colours.
     std::set<TileKey> curtain_patterns = {0x3874475764052a39, 0x8f1f34c3d3d00b9e,
                                           0xd00403325bf70547};
 

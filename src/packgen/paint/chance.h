@@ -55,8 +55,8 @@ class NumpyRandom {
     std::optional<uint32_t> spare_half_;
 };
 
-// The distinct values in the order of an open-addressing hash set's slots, after adding them one by
-// one.
+// The distinct values, in the order in which a hash set with open addressing lists them after they
+// were added one by one. This order breaks ties between colours.
 std::vector<uint64_t> hash_set_order(const std::vector<uint64_t>& values);
 
 }  // namespace packgen

@@ -9,8 +9,8 @@ bool leaves_tile(Point p, Point side) {
     return !kTileBox.contains(Point{p.x % kTileSize, p.y % kTileSize} + side);
 }
 
-// Across a tile's border another colour counts only when the tile holds it too, and never for a
-// lawn.
+// The colour beside `p`. Across the tile's border a colour counts only if this tile contains it as
+// well and `p` isn't lawn; if it doesn't count, `p`'s own colour is returned instead.
 int neighbour(const Work& work, Point p, Point side) {
     const int own = work.grid[p];
     const int near = work.grid.clamped(p + side);

@@ -24,8 +24,8 @@ using TileWords = std::array<uint32_t, kTileBox.area()>;  // 0xAARRGGBB, row by 
 
 struct TileVersion {
     TileWords pixels{};
-    uint64_t order = 0;  // the lowest order key of the cells that gave it
-    uint64_t count = 0;  // of those cells
+    uint64_t order = 0;  // the lowest rank of the cells that gave it: see order_key()
+    uint64_t count = 0;  // how many cells gave it
 };
 
 // Adds the version to an equal one, or to the list.
@@ -48,7 +48,7 @@ class RedrawPool {
     RedrawPool(int threads, Redraw redraw, std::atomic<int>& done);
     ~RedrawPool() { join(); }
 
-    // Waits while too many dumps are queued. Drops those of groups that aren't redrawn.
+    // Waits while too many dumps are queued. Ignores a dump whose group isn't redrawn.
     void add(Dump dump);
     // Waits for all that is queued. Call it once, after the last add().
     Outcome finish();

@@ -8,7 +8,7 @@ namespace packgen {
 inline constexpr int kDarkestFaceShade = -3;
 inline constexpr int kLightestFaceShade = 2;
 
-// `body` is the whole stone, `face` its plain grey.
+// `body` is the stone's front with its signs, `face` only its plain grey.
 Grid<int> face_shade(const Mask& body, const Mask& face);
 
 }  // namespace packgen

@@ -1,5 +1,5 @@
 // tablet.h: the close-up of the Zenbo Stone, repainted as one picture and not tile by tile, so that
-// light can fall across the whole stone. It becomes the pack's one material (see art_pack.h).
+// light can fall across the whole stone. It becomes the pack's only material (see art_pack.h).
 //
 // tablet.cpp finds the stone's parts and paints them; face.h has the light and the cracks.
 #pragma once

@@ -8,7 +8,7 @@ namespace packgen {
 namespace {
 
 // clang-format off
-// One brick, two tiles wide, in the shades of kBrickShades: from its sparkle to its mortar.
+// One brick, two tiles wide. Each letter is a shade; kBrickShades lists them, sparkle to mortar.
 constexpr std::string_view kBrickShades = "SHhLFDsdm";
 constexpr std::string_view kBrick[kTileSize] = {
     "SHHHHHHHHhHHHhDm",

@@ -1,7 +1,7 @@
 // special_tiles.h: tiles that are painted by rules of their own and take the place of their
 // redraws.
 //
-// Each add_...() puts its tiles into the same map, where it may replace those of an earlier one.
+// Each add_...() puts its tiles into the same map, where they may replace tiles of an earlier call.
 #pragma once
 
 #include <cstdint>

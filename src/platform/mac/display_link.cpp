@@ -1,4 +1,4 @@
-// The screen's refreshes, as CoreVideo counts them.
+// Counts the screen's refreshes: CoreVideo's "display link" calls on_refresh() for each one.
 
 #include <SDL3/SDL_log.h>
 
