@@ -65,7 +65,7 @@ bool holds_files_of(const std::string& folder, const std::string& digest) {
     std::vector<uint8_t> owner;
     game::read_file(path, owner, digest.size());
     if (owner.size() == digest.size()) return std::ranges::equal(owner, digest);
-    write_file(path, digest);  // there is none yet, or a power cut has left less of it
+    write_file(path, digest);  // the file is missing, or a power cut has truncated it
     return true;
 }
 

@@ -202,7 +202,8 @@ void App::bring_to_front(bool in_front) {
     }
 }
 
-// A page is open, or there is no game: the game stands still, but its picture follows the settings.
+// Called while the game doesn't run, mostly because a page is open. Its picture still follows the
+// settings.
 void App::idle(double elapsed) {
     pacing.reset();
     pacing.frames_ran = pacing.frames_due_n = 0;

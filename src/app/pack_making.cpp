@@ -15,7 +15,7 @@ void PackMaking::start(std::vector<uint8_t> rom) {
     pack_progress_.done = 0;
     pack_progress_.total = 1;
     pack_progress_.cancel = false;
-    msgtext::hold_english(true);  // or the pack would hold the letters of one language
+    msgtext::hold_english(true);  // or the pack would hold the letters of the player's language
     try {
         pack_thread_ = std::thread(&PackMaking::run, this, std::move(rom));
     } catch (const std::exception& failure) {

@@ -1,7 +1,7 @@
 // pack_making.h: the thread on which the 16-bit art is made from the player's ROM.
 //
 // The generator plays games of its own on the process-wide bus. So from start() until finish() the
-// main thread runs, loads and resets no game, and opens no page from which a player could.
+// main thread must not run, load or reset a game, or open a page from which a player could.
 #pragma once
 
 #include <atomic>
@@ -42,6 +42,6 @@ class PackMaking {
     std::thread pack_thread_;
     packgen::Progress pack_progress_;
     std::atomic<bool> pack_done_ = false;
-    bool pack_made_ = false;  // the thread's until it is joined
+    bool pack_made_ = false;  // belongs to the thread until it is joined
     std::string pack_error_;
 };

@@ -1,7 +1,7 @@
 // statistics.h: the log's lines on how the loop runs. They are what a player sends in when the game
 // stutters, so they are always written.
 //
-// diagnostics/ watches the program for its developers. All else in it is off until a switch asks:
+// diagnostics/ watches the program for its developers. Its other parts are off by default:
 //   pace_log.h, wing_log.h   a line for every picture: its times, its hashes
 //   pace_probe.h             tries the ways of pacing one after the other
 //   recording.h              a movie, its sound, numbered pictures

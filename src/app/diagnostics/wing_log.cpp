@@ -12,7 +12,7 @@ constexpr int kInnerWing = 96;  // columns
 struct Hash {
     unsigned long long value = kFnvStart;
 
-    // The lowest `bytes` bytes, the lowest first.
+    // Adds the lowest `bytes` bytes of the number, the lowest first.
     void add(uint32_t number, int bytes) {
         for (int i = 0; i < bytes; i++) value = fnv1a(value, uint8_t(number >> 8 * i));
     }

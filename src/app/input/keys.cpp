@@ -134,7 +134,7 @@ void menu_key_down(App& app, SDL_Keycode key) {
 bool may_capture(const SDL_KeyboardEvent& key) {
     const int scancode = key.scancode;
     if (scancode < 1 || scancode > 511 || scancode == SDL_SCANCODE_F) return false;
-    if (key.key == SDLK_F) return false;  // elsewhere on Dvorak and other layouts
+    if (key.key == SDLK_F) return false;  // the printed F, which Dvorak has elsewhere
     if (scancode >= SDL_SCANCODE_F1 && scancode <= SDL_SCANCODE_F5) return false;
     if (scancode >= SDL_SCANCODE_F10 && scancode <= SDL_SCANCODE_F12) return false;
     const bool new_slots_key = scancode == SDL_SCANCODE_TAB || scancode == SDL_SCANCODE_GRAVE ||

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kDefaultHold = 4;
 
-// "Pad=a*10" is the action "Pad=a" with the hold 10.
+// "Pad=a*10" is the action "Pad=a", held for 10 frames.
 int take_hold(std::string& action) {
     const size_t star = action.find('*', 1);
     if (star == std::string::npos) return kDefaultHold;
@@ -125,7 +125,7 @@ void Script::press_pad(int64_t frame, int which, const std::string& name, int ho
         description.naxes = SDL_GAMEPAD_AXIS_COUNT;
         description.nbuttons = SDL_GAMEPAD_BUTTON_COUNT;
         description.name = which == 0 ? "script pad" : "script pad 2";
-        // A script plays on while another window is in front.
+        // So that a script also works while another window is in front.
         SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
         pad.id = SDL_AttachVirtualJoystick(&description);
         pad.joystick = SDL_OpenJoystick(pad.id);

@@ -1,5 +1,5 @@
-// picture_mode.h: whether the loop waits for each of the worker's pictures, or draws the one
-// before while the next is built.
+// picture_mode.h: whether the loop waits for each of the worker's pictures, or draws the previous
+// one while the next is built.
 //
 // Waiting shows the player's input a frame sooner, so it is preferred while there is time for it.
 // Building a frame ahead is given up for good once it shows clearly fewer pictures.
@@ -33,7 +33,7 @@ class PictureMode {
     Window waiting_;
     Window ahead_;
     int waited_window_s_ = 10;  // how long `ahead_` lasts; grows, so that the mode rarely changes
-    bool waited_window_armed_ = false;  // it grows at the next change to building ahead
+    bool waited_window_armed_ = false;  // the next change to building ahead doubles that time
     bool ahead_never_ = false;
 
     bool ahead_trial_ = false;

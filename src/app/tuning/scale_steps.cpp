@@ -149,7 +149,7 @@ void ScaleTrial::fail_retry(Case& c, Art art) {
             steps.need);
 }
 
-// Nothing was learned, so the retry is due again as soon as this art runs well.
+// Nothing was learned, so the retry is due again as soon as the game runs well with this art.
 void ScaleTrial::give_up_retry(Case& c, Art art) {
     Steps& steps = steps_[art];
     SDL_Log(

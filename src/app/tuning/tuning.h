@@ -1,7 +1,7 @@
 // tuning.h: the loop watches how it runs and tunes itself to the machine. Start here.
 //
-// The loop measures each iteration and sums 5 seconds into a stretch (measures.h). Three trials
-// are given those measures and give back decisions; none has a clock or knows the application:
+// The loop measures each iteration and adds up the measures of 5 seconds, a stretch (measures.h).
+// Three trials turn these measures into decisions. They read no clock and don't know App:
 //
 //   picture_mode.h       wait for the worker's picture, or build a frame ahead
 //   frames_in_flight.h   two or three frames in the graphics device's queue
@@ -23,6 +23,6 @@ struct Tuning {
     FramesInFlightTrial frames_in_flight;
     ScaleTrial scale;
 
-    double last_end = -1;  // seconds: of the last iteration; -1 before the first
+    double last_end = -1;  // seconds; when the last iteration ended, -1 before the first
     double last_interval = 0;
 };
