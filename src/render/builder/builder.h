@@ -13,7 +13,7 @@
 //   canvas/            the cells of the picture, starting with compose.cpp
 //   dressing/          round corners, waves, the title, words, the HUD's values: see dressing.h
 //   sprites/           the sprites, also those beyond the screen's edge: see sprite_memory.h
-//   finish/            holds and fades between screens, and the light: see finish.h
+//   finish/            what is shown while screens change, and the light: see finish.h
 #pragma once
 
 #include <memory>
@@ -46,13 +46,13 @@ class Builder {
 
     // `previous` is the picture before this one, or null if there is none to continue from.
     //
-    // If the options' art pack or `wide` has changed since the last picture, or the pack was loaded
-    // again, the builder first renews itself: it keeps its place in the level and the objects in
-    // the wings, forgets all that was drawn, and doesn't look at `previous`.
+    // If the art pack or `wide` in the options has changed since the last picture, or the pack was
+    // loaded again, the builder starts afresh: it ignores `previous`, and keeps only the tracker
+    // and what copy_learned() takes over.
     void build(const sms::Machine& machine, const Options& options, const Frame* previous,
                Frame* out);
 
-    // Takes over from `old` what doesn't depend on the art pack or the picture's width.
+    // Takes over whatever `old` has learned that is still of use with another art pack or width.
     void copy_learned(const Builder& old);
 
     const BuilderMemory& memory() const { return *memory_; }

@@ -1,5 +1,5 @@
-// golden_door.h: the door of the golden room under the lake. It is off screen, in the left wing,
-// which shows the hall's door there, mirrored.
+// golden_door.h: the door of the golden room under the lake. The console's screen doesn't reach
+// that far, so the left wing shows the door of the hall there, mirrored.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 // tile_classes.h: what a tile is, judged by its colours: sky, water, wall, a plant under water.
 //
 // A tile knows which colour indexes it uses, so most answers are one comparison of two sets and
-// aren't worth remembering.
+// aren't worth caching.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@
 
 namespace render {
 
-// `tile` is always the picture that `entry` stands for.
+// `tile` is the picture that the name-table word `entry` shows.
 class TileClasses {
   public:
     TileClasses() = default;

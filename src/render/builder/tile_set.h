@@ -29,7 +29,7 @@ struct DecodedTile {
 
     void decode(const uint8_t* bytes);
 
-    // The colour index, 0 to 31, that `entry` shows at a place of its cell.
+    // The colour index, 0 to 31, that `entry` shows at a pixel of its cell.
     int index_at(uint16_t entry, int x, int y) const {
         return game::entry::palette_start(entry) +
                pixels[game::entry::pattern_y(entry, y) * 8 + game::entry::pattern_x(entry, x)];

@@ -1,4 +1,4 @@
-// painter_memory.h: what the painter keeps between pictures so as not to work it out again.
+// painter_memory.h: the painter's caches, which it keeps from one picture to the next.
 #pragma once
 
 #include <array>
@@ -26,8 +26,8 @@ struct PainterMemory {
     PutCache put_cache;
     LinePalettes line_palettes;
     std::array<ArtMemo, game::entry::kLooks> art;
-    std::array<ArtMemo, game::entry::kLooks> level_art;  // for the level's kept tiles
-    std::array<RecalledTile, 128> recalled;              // by tile column, more than the canvas has
+    std::array<ArtMemo, game::entry::kLooks> level_art;  // for the level's tiles during a message
+    std::array<RecalledTile, 128> recalled;              // by tile column; the canvas has fewer
 };
 
 }  // namespace render

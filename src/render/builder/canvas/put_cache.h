@@ -1,4 +1,4 @@
-// put_cache.h: painted strips, kept from one picture to the next.
+// put_cache.h: painted strips (see strip.h), kept from one picture to the next.
 //
 // A strip is filed under its place in the level, so it stays good while the screen scrolls, and it
 // is used again only when everything that it was painted from is the same. The picture is the same

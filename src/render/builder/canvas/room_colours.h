@@ -8,7 +8,7 @@
 
 namespace render {
 
-// Rounds down, also left of and above the map.
+// Rounds down for negative values too, which places left of and above the map have.
 constexpr int floor_div(int value, int by) {
     return value / by - (value % by < 0);
 }

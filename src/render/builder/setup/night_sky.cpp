@@ -76,7 +76,7 @@ Picture starry_sky() {
     return sky;
 }
 
-// The picture repeats sideways.
+// A puff that crosses the left or right edge continues at the other, since the picture repeats.
 void add_puff(GridMask& cloud, GridPoint centre, int radius) {
     for (const GridPoint away : GridBox::at({}).grown(radius)) {
         const GridPoint p = centre + away;

@@ -47,7 +47,7 @@ bool touches_edge(const Region& region, int left_edge) {
     return !std::ranges::all_of(region, [&](GridPoint p) { return inner.contains(p); });
 }
 
-// Marks in `mask` those connected regions of `belongs` colours that are `wanted`.
+// Finds the connected regions whose colours pass `belongs`, and marks those that pass `wanted`.
 template <class Belongs, class Wanted>
 void mark_regions(RegionMemory& work, std::vector<uint8_t>& mask, Belongs belongs, Wanted wanted) {
     work.visited.assign(kPixels, 0);

@@ -1,5 +1,6 @@
 // In a run's stages the game can fall behind with drawing the columns that scroll in on the right.
-// They then still show the part of the level one screen further left. The map knows better.
+// They then still show the part of the level one screen further left, so the picture takes them
+// from the map.
 
 #include <cstdio>
 

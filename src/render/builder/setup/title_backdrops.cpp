@@ -124,7 +124,7 @@ const Backdrop* TitleBackdrops::of(int entry) const {
     return entries_[entry] ? &*entries_[entry] : nullptr;
 }
 
-// Reflections would ripple behind the words.
+// Stores a backdrop without reflections, since they would ripple behind the words.
 void TitleBackdrops::keep(int entry, std::optional<Backdrop> backdrop) {
     if (backdrop && !keep_water_) {
         for (Layer& layer : backdrop->layers) layer.flags &= ~Layer::kWater;

@@ -1,4 +1,5 @@
-// title_backdrops.h: a backdrop for each entry of the title's menu, mostly made from an art pack's.
+// title_backdrops.h: a backdrop for each entry of the title's menu. Most are made from backdrops of
+// the art pack.
 #pragma once
 
 #include <array>
@@ -14,10 +15,11 @@ class TitleBackdrops {
   public:
     TitleBackdrops(const ArtPack& pack, bool keep_water);
 
-    // Makes the first entry's from the screen's own backdrop, the first time that `own` has layers.
+    // Makes the first entry's backdrop from `own`, the backdrop of the title screen itself, the
+    // first time that it has layers.
     void offer_own(const ArtPack::Backdrop* own);
 
-    // Returns null if the pack has nothing to make it from.
+    // Returns null if the pack had nothing to make that entry's backdrop from.
     const ArtPack::Backdrop* of(int entry) const;
 
   private:

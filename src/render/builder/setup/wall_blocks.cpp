@@ -1,5 +1,5 @@
-// Beside a shaft or a room the map ends, and the wings show the level's wall. Which blocks is it
-// made of? The most common solid block, and the frequent ones in its colours.
+// Beside a shaft or a room, the wings continue the level's wall. Which blocks is it made of? The
+// most common solid block, and other frequent ones that use only colours of that block.
 
 #include <algorithm>
 #include <tuple>
