@@ -1,4 +1,4 @@
-// layout.h: lays a text out in the cells of the console's own letters.
+// layout.h: lays a text out on the console's grid, which has one letter in each cell.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +21,8 @@ struct Layout {
     bool fits = true;  // into `columns` cells and `lines` lines a page
 };
 
-// Lines and pages end as in rom_texts.h. Between two lines there is a free row for accents.
+// Lines and pages end with the marks in rom_texts.h. Between two lines there is a free row for
+// accents.
 Layout layout(std::string_view text, int columns, int lines);
 
 }  // namespace msgtext

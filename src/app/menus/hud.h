@@ -18,6 +18,6 @@ void draw_marks(render::Renderer& renderer, int width, int height, const render:
 // A labelled button centred at (x, y); `rect` receives its place: x, y, width, height.
 void draw_button(render::Renderer& renderer, int width, int height, float x, float y, float scale,
                  const std::string& label, bool highlighted, float rect[4]);
-// The badge that names the picture just chosen.
+// The badge that names the picture mode just chosen.
 void draw_badge(render::Renderer& renderer, int width, int height, float scale,
                 const std::string& title, const std::string& text, float opacity);

@@ -1,6 +1,6 @@
 // items.h: the kinds of entries that menu pages are made of.
 //
-// An icon is named by the English label that icons.h knows it by; "" is none.
+// `icon` is the English label by which icons.h knows the icon; "" for none.
 #pragma once
 
 #include <functional>

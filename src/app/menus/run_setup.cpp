@@ -1,4 +1,4 @@
-// The set-up of a run: its seed, its length, its lives.
+// The set-up of a run: its seed, length, lives and interludes.
 
 #include <algorithm>
 #include <array>

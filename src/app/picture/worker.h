@@ -52,14 +52,15 @@ class PictureWorker {
     Timing take_timing();  // since it was last taken
 
   private:
-    // The values of the game's counters of the same names.
+    // Copies of the counters with the same names in game::Game.
     struct Resets {
         int scene_cuts = 0;
         int builder_renewals = 0;
         int restores = 0;
     };
 
-    // All that one build reads. The pointers in `options` and `message` lead into it.
+    // What one build reads, except the art packs and icons, which it shares with the main thread.
+    // `options.own16`, `options.food_tiles` and `message.letters` point to the copies in here.
     struct Snapshot {
         sms::Machine machine;
         render::Options options;
