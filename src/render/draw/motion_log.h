@@ -1,5 +1,5 @@
 // motion_log.h: what moved by how much in a picture, to find out why something jitters
-// (TB_MOTION_LOG, and TB_MOTION_DX for more of each sprite).
+// (TB_MOTION_LOG, and TB_MOTION_DX for more about each sprite).
 #pragma once
 
 #include <array>

@@ -104,8 +104,8 @@ bool has_sky_holes(std::span<const TaggedLayer> layers, size_t index) {
     return false;
 }
 
-// A moving layer whose rows alternate between two colours: the shader draws that dither on the
-// screen's own grid, so that it doesn't flicker.
+// A moving layer in which each row has one colour or alternates between two. The shader draws that
+// dither on the screen's own grid, so that it doesn't flicker.
 bool is_dithered_sea(const Layer& layer) {
     const bool moves = layer.parallax != 0 || layer.drift_x != 0;
     if (!moves || layer.width < 2 || layer.width % 2 != 0 || layer.height < 1) return false;

@@ -21,7 +21,7 @@ struct Scenery {
     gfx::OwnedTexture texture;  // null: nothing to draw, or the device couldn't take it
     int layer_count = 0;
     std::array<Vec4, kMaxLayers> place{};   // first texture row, width, height, screen line
-    std::array<Vec4, kMaxLayers> motion{};  // parallax x and y, flags, tag (see TaggedLayer)
+    std::array<Vec4, kMaxLayers> motion{};  // parallax x and y, flags, tag (see scenery.cpp)
     std::array<Vec4, kMaxLayers> speed{};   // pixels a frame, x and y
 };
 

@@ -1,8 +1,8 @@
 // dressing.h: the steps that work on the finished background, by file. dressing.cpp has their
 // order.
 //
-// Three kinds: those that soften the level's square blocks with an art pack, those that make the
-// title the program's own, and those that write words. All change canvas cells in place.
+// Some soften the level's square blocks and extend its waves when there is an art pack. Others
+// redraw the title screen or write words. All change canvas cells in place.
 #pragma once
 
 #include <cstdint>
@@ -39,12 +39,12 @@ constexpr int canvas_index(GridPoint p) {
     return canvas_index(p.x, p.y);
 }
 
-// Outside the canvas there is nothing.
+// Returns an empty cell outside the canvas.
 inline uint32_t cell_at(const BuildContext& build, GridPoint p) {
     return kCanvasBox.contains(p) ? build.frame.canvas[canvas_index(p)] : 0;
 }
 
-// The cell loses its double-size texels, and is enlarged with the rest later.
+// The cell's double-size texels no longer count: touch_up() makes new ones.
 inline void put_cell(BuildContext& build, int index, uint32_t cell) {
     build.frame.canvas[index] = cell;
     build.marks.hi_written[index] = 0;

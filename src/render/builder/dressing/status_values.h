@@ -23,7 +23,7 @@ class StatusValues {
 
     int shake_index_ = -1;  // place in the shake's table, -1: the screen is still
     uint8_t shake_last_ = 0;
-    int status_frames_ = 0;  // frames in a row that could show values, up to 3
+    int status_frames_ = 0;  // pictures in a row that could show values, up to 3
 };
 
 }  // namespace render

@@ -32,7 +32,7 @@ void change_texels(Frame& frame, int x, int line, Change change) {
 void recolour(BuildContext& build, int x, int line, uint32_t rgb) {
     uint32_t& cell = build.frame.canvas[screen_index(x, line)];
     cell = recoloured(cell, rgb);
-    build.marks.hi_written[screen_index(x, line)] = 0;  // to be enlarged with the rest
+    build.marks.hi_written[screen_index(x, line)] = 0;  // double_plain_cells() will enlarge it
 }
 
 // ---- The pause screen's status bar ----
@@ -103,7 +103,7 @@ bool is_bright(uint32_t cell) {
     return 299 * red_of(cell) + 587 * green_of(cell) + 114 * blue_of(cell) >= 200'000;
 }
 
-// The last cell, downwards or to the right, of a bright patch.
+// Whether a bright patch ends at this cell, downwards or to the right.
 bool ends_bright_run(const Frame& frame, int column, int row) {
     const auto at = [&](int x, int y) {
         const bool inside =

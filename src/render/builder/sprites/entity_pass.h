@@ -1,4 +1,5 @@
-// entity_pass.h: the work on the game's objects for one picture, by entities.cpp and ghosts.cpp.
+// entity_pass.h: what entities.cpp and ghosts.cpp share. For each picture they make one pass over
+// the game's objects.
 #pragma once
 
 #include <cmath>

@@ -8,7 +8,8 @@
 
 namespace render {
 
-// Call this when the screen shows the look, since its tiles are then the right ones.
+// `look` is the address of the object's sprite layout. Call this while the screen shows it: its
+// tiles are then the right ones.
 void learn_look(BuildContext& build, uint16_t look);
 
 // Also true of a look that the screen has never shown.

@@ -1,4 +1,4 @@
-// sprites.h: what the files of this folder share. sprite_memory.h names them.
+// sprites.h: what the files in this folder share. sprite_memory.h lists those files.
 #pragma once
 
 #include <cstdlib>
@@ -24,7 +24,7 @@ inline bool is_within(const Sprite& a, const Sprite& b, int across, int down) {
     return std::abs(a.x - b.x) <= across && std::abs(a.y - b.y) <= down;
 }
 
-// How far the background has scrolled across at a sprite's height.
+// How far the background has scrolled sideways since the last picture, on the sprite's top line.
 inline float scroll_at(const FrameInfo& frame, const Sprite& sprite) {
     return frame.line_motion[std::clamp(sprite.y + kScreenY, 0, kCanvasHeight - 1)];
 }

@@ -1,4 +1,5 @@
-// TB_WING_TRACE=FILE: a line for every picture and one for each object in its wings.
+// TB_WING_TRACE=FILE writes a line for every picture, and one for each object that sprites were
+// added for. An object's kind is L (live) or F (ghost).
 //
 //   F frame mode map camera_x camera_y map_left map_right
 //   O id kind type x y opacity anchor [left top right bottom] sprites
