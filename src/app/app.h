@@ -117,7 +117,7 @@ struct PadPlace {
     uint64_t active_at = 0;  // ms; when it was last used, 0 for never
     bool trigger_held[2] = {false, false};
     std::bitset<64> tapped{};  // buttons that have gone down since the last forget_taps()
-    int page_direction = -1;   // the direction held now, as a Page::Key; -1 for none
+    int last_direction = -1;   // the direction held in the last iteration (Page::Key), -1 for none
     uint64_t repeat_at = 0;    // ms; when that direction counts as pressed again
 
     // Until a pad's first input, Linux may report its stick as held up and to the left.

@@ -23,7 +23,7 @@ constexpr Phase kPhases[] = {
     {decode,               0, "build: decode"},
     {set_up,               1, "build: setup"},
     {compose_canvas,       2, "build: canvas"},
-    {add_water_and_words,  3, "build: water, words"},
+    {dress_canvas,  3, "build: water, words"},
     {restore_details,      4, "build: materials"},
     {touch_up,             5, "build: hi, lines"},
     {list_sprites,         6, "build: sprites"},

@@ -114,7 +114,7 @@ struct Level {
     const BuildContext& dress() {
         build();
         undressed.assign(frame->canvas.begin(), frame->canvas.end());
-        for (const auto phase : {add_water_and_words, restore_details}) phase(*context);
+        for (const auto phase : {dress_canvas, restore_details}) phase(*context);
         return *context;
     }
     const BuildContext& build_at(int x, int y = 0) {

@@ -16,7 +16,7 @@ void dress_title(BuildContext& build) {
 
 }  // namespace
 
-void add_water_and_words(BuildContext& build) {
+void dress_canvas(BuildContext& build) {
     round_corners(build);
     spread_wave_tops(build);
 
