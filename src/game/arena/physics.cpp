@@ -14,7 +14,7 @@ constexpr float kFastestFall = 4;
 constexpr float kFastestHurtFall = 5.5f;
 constexpr float kFastestZoomrig = 2;  // up or down
 
-// Where a body is probed: from its middle, and above its feet.
+// Where a body is probed: distances from its middle, then heights above its feet.
 constexpr float kHalfWidth = 6;
 constexpr float kHalfHead = 5;
 constexpr float kKnee = 4;
@@ -65,7 +65,8 @@ void pedal(Fighter& f, bool stroke) {
     f.lifted = true;
 }
 
-// A jump rises at an even speed for as long as the button is held, and faster out of a run.
+// A jump rises at an even speed, faster out of a run, until the button is let go or `jump_hold`
+// runs out.
 void rise(Fighter& f, bool held) {
     if (!held) {
         f.jump_hold = 0;

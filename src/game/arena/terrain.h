@@ -1,8 +1,8 @@
 // terrain.h: what the arena is built of, tile by tile.
 //
 // Positions are floats in pixels of the console's screen: x 0 to 255 and y 0 to 191, y downwards.
-// The maps reach one screen further to either side, so that tile columns 32 to 63 are the
-// console's screen. A block is 2 x 2 tiles. Outside the maps there is nothing: no wall, no floor.
+// The maps also cover one screen on either side, so tile columns 32 to 63 are the console's screen.
+// A block is 2 x 2 tiles. Outside the maps there is nothing: no wall, no floor.
 #pragma once
 
 #include <array>
@@ -63,7 +63,7 @@ struct TileGrid {
     }
     bool operator==(const TileGrid&) const = default;
 };
-using TileMap = TileGrid<uint8_t>;  // not 0: it is there
+using TileMap = TileGrid<uint8_t>;  // not 0: the tile has the property
 
 // The name-table words of a block: top left, top right, bottom left, bottom right.
 using BlockWords = std::array<uint16_t, 4>;
@@ -78,7 +78,7 @@ constexpr bool word_is_breakable(uint16_t word) {
 
 struct Terrain {
     TileMap solid;
-    TileMap breaks;          // goes when it is punched, shot or rammed
+    TileMap breaks;          // vanishes when punched, shot or rammed
     TileMap spikes;          // deadly to touch: spikes, stakes, lava
     float water_line = 160;  // the y at which a boat rides
 

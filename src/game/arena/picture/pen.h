@@ -16,7 +16,7 @@ constexpr bool odd_span(int frames, int span) {
     return frames / span % 2 != 0;
 }
 
-// What runs out blinks for its last two seconds.
+// Powers, rides and items blink for their last two seconds.
 inline constexpr int kBlinksFrom = 120;
 
 inline bool shows_power(const Arena& arena, int frames_left) {

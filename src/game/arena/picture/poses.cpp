@@ -81,7 +81,7 @@ SpriteLayout Arena::load_pose(sms::Machine& machine, size_t code, int block, int
     return pose;
 }
 
-// The knocked-out hero is only an outline. Filling it with a suit's colour shows whose it is.
+// The knocked-out hero is only an outline, so it is filled with the colour of the player's suit.
 void Arena::fill_pose(sms::Machine& machine, const SpriteLayout& pose, int colour) {
     const Grid<SheetPixel> sheet = sheet_of(machine.vdp, pose);
     const GridRegions clear = label_regions(

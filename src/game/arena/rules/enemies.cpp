@@ -125,7 +125,7 @@ unsigned Arena::enemy_anim(const Enemy& enemy) const {
     return enemy.vx < 0 ? rom::kWalkerLeftAnimation : rom::kWalkerRightAnimation;
 }
 
-// The height with the fewest solid tiles around x; of equal ones, the nearest to the middle.
+// The y with the fewest solid tiles around it at `x`; of equals, the nearest to the middle.
 float Arena::bat_band(float x) const {
     float best = 0;
     float best_score = std::numeric_limits<float>::max();

@@ -131,7 +131,7 @@ bool through_trapdoor(const Arena& arena, const Fighter& f) {
            f.x < block_left(arena.trap_col + arena.trap_width) + 8;
 }
 
-// What kills the fighter where it is, as the log names it; null when nothing does.
+// The log's word for what kills the fighter where it is; null if nothing does.
 const char* deadly_touch(const Arena& arena, int player) {
     const Fighter& f = arena.fighters[player];
     if (arena.spike_at(f.x, f.y - 2) || arena.spike_at(f.x, f.y - 9)) {
@@ -169,7 +169,8 @@ void step_on_skull_blocks(Arena& arena, int player) {
 
 }  // namespace
 
-// The wall has already stopped the ride, so the bounces do nothing unless a blow threw it there.
+// The wall has already set the speed to 0, so the bounces do nothing unless a blow threw the ride
+// at the wall.
 void bump_ride(Arena& arena, sms::Machine& machine, int player) {
     Fighter& f = arena.fighters[player];
     const auto breaks = [&](float dy) {

@@ -28,7 +28,7 @@ uint32_t seed_for_stage(uint32_t wanted, int stage) {
     return seed;
 }
 
-// Three computer players differ from each other; a fourth is an all-rounder.
+// The first three computer players get different personas; a fourth is an all-rounder.
 void deal_personas(Arena& arena, const Who* who) {
     Persona deck[] = {Persona::Brawler, Persona::Sneak, Persona::Runner, Persona::AllRounder};
     std::swap(deck[2], deck[((arena.seed * 0x85EBCA77u + 0xC2B2AE3Du) >> 8) % 3]);
