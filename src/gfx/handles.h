@@ -1,6 +1,6 @@
 // handles.h: owners for a device's textures, buffers and pipelines, and shorthands for their use.
 //
-// The owners free what they hold by themselves. The device must outlive them.
+// An owner frees its object when it is destroyed. The device must outlive all owners.
 #pragma once
 
 #include <memory>

@@ -1,5 +1,5 @@
-// shared_device.h: the part of a device that needs no GPU and is the same for both: which uniform,
-// texture and attribute a name means, and what the next draw will use.
+// shared_device.h: what both devices share because it needs no GPU: which uniform, texture and
+// attribute a name means, and what the next draw will use.
 //
 // A device derives its pipelines from SharedPipeline and itself from SharedDevice. Only the devices
 // include this.

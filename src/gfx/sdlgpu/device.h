@@ -1,4 +1,4 @@
-// device.h: the inside of the device on SDL's GPU API. Others know only gfx/sdlgpu_device.h.
+// device.h: the inside of the device on SDL's GPU API. Other folders include gfx/sdlgpu_device.h.
 //
 // A frame is one command buffer: uploads and passes are recorded into it, and present() submits it.
 // SDL shows the window's image (the swapchain's) when the command buffer that asked for it is
@@ -46,7 +46,7 @@ struct GPipe : SharedPipeline {
     bool uses_instances = false;
 };
 
-// The four ways in which textures are sampled: + 1 linear, + 2 with a depth comparison.
+// One sampler for each way to sample a texture. Bit 0 of its index: linear; bit 1: compares depths.
 constexpr int kSamplers = 4;
 inline int sampler_of(const Texture& t) {
     return int(t.linear) + 2 * int(t.depth_compare);

@@ -1,5 +1,4 @@
-// readbacks.h: pictures on their way back from the GPU. Only the SDL GPU device includes
-// this.
+// readbacks.h: pictures on their way back from the GPU. Part of the SDL GPU device.
 //
 //   Readback picture = readbacks.record(copy_pass, texture, format, 0, w, h);
 //   ... submit the commands with a fence, into picture.fence ...

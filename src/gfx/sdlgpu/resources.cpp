@@ -10,7 +10,7 @@ namespace gfx {
 namespace {
 
 // SDL can't be asked for a GPU's largest texture, and beyond it Vulkan misbehaves instead of saying
-// no. Metal stops here, and desktop GPUs with Vulkan reach at least this far.
+// no. This is Metal's limit, and desktop GPUs with Vulkan take at least as much.
 constexpr int kLargestTexture = 16384;
 
 uint32_t bytes_per_texel(Format format) {

@@ -5,7 +5,7 @@
 
 layout(set = 2, binding = 0) uniform sampler2D uTex;
 layout(set = 3, binding = 0, std140) uniform FragUniforms {
-    float uSpan;      // width of the target over the width of the picture
+    float uSpan;      // width of the target divided by the width of the picture
     float uWipe;      // the picture covers the target left of this share
     float uDissolve;  // this share of the picture is gone; 1 and more: no dissolve
     float uPx;        // size of the dissolve's cells in target pixels

@@ -1,7 +1,7 @@
 // Scales the picture with hard pixel edges: each output pixel takes the average of the texels that
 // it covers, so no row or column of the picture looks thicker than its neighbour.
 //
-// LARGER: the output is no smaller than the picture either way, as in nearly all windows.
+// LARGER: the output is at least as wide and as high as the picture, as in nearly all windows.
 #include "levels.glsl"
 
 layout(set = 2, binding = 0) uniform sampler2D Texture;

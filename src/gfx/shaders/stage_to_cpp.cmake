@@ -15,7 +15,7 @@ else()
     set(wanted_block_set 3)
 endif()
 
-# Sets `out` to the length of an array of the report, 0 when the report hasn't got it.
+# Sets `out` to the length of an array in the report, or to 0 if the report doesn't have that array.
 function(json_length out)
     string(JSON length ERROR_VARIABLE error LENGTH "${json}" ${ARGN})
     if(error)

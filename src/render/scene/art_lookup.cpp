@@ -30,7 +30,7 @@ uint32_t repeated_pixel(const ArtPack::Material& material, int64_t x, int64_t y)
         .pixels[wrap(y, material.height) * size_t(material.width) + wrap(x, material.width)];
 }
 
-// Along one axis a pixel lies between the middles of two cells of a randomised material.
+// The two cells of a randomised material between whose middles a pixel lies, along one axis.
 struct CellPair {
     int first;
     float second_share;  // 0 near the first cell's middle, 1 near the second's
@@ -86,8 +86,8 @@ uint32_t ArtPack::pixel(const Entry& entry, int x, int y, int world_x, int world
     return entry.pixels[x + (y + variant(entry, world_x, world_y) * side) * side];
 }
 
-// Every cell of a randomised material shows another part of the texture. Where cells meet, chance
-// decides which cell a pixel belongs to: that hides the seam without mixing new colours.
+// Each cell of a randomised material shows a different part of the texture. Where cells meet,
+// chance decides which cell a pixel belongs to: that hides the seam without mixing new colours.
 uint32_t ArtPack::sample(const Material& material, int x, int y) const {
     if (!material.randomised) return repeated_pixel(material, x, y);
     const float cell_size = float(scale * material.cell);

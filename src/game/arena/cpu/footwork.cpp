@@ -176,7 +176,7 @@ void get_past_walls(Thought& t) {
     if (!f.on_ground && f.on_foot() && f.hurt == 0 && f.fly == 0) mend_arc(t);
 }
 
-// A jump that aims at no ledge needs a floor below its middle and its end.
+// Cancels a jump unless it aims at a ledge or has a safe floor below its middle and its end.
 void check_landing(Thought& t) {
     const Fighter& f = t.f;
     if (!(t.pad & button::kJump) || !f.on_ground || f.ride == Ride::Zoomrig) return;

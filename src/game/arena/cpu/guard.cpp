@@ -62,7 +62,7 @@ void guard_giveup(Arena& arena, int player, uint8_t pad) {
 
 // --- choosing ---
 
-// The last override again, if it is recent; with its jump button only while the jump still rises.
+// The last override again, if it is recent. Its jump button stays down only while the jump rises.
 std::optional<Option> kept_override(Arena& arena, const Outlook& outlook, uint8_t pad) {
     Fighter& f = arena.fighters[outlook.player];
     Overrides& overrides = f.mind.overrides;
@@ -111,7 +111,7 @@ Option choose(Arena& arena, const Outlook& outlook, Option wanted, int level) {
     return !outlook.deadly(other.score) || buys_time ? other : wanted;
 }
 
-// Turning round right after an override must be worth it.
+// Whether the choice would reverse a recent override without delaying the harm by half a second.
 bool would_wobble(const Arena& arena, Option kept, Option chosen) {
     return !arena.switches.wobble_old && direction_of(kept.pad) * direction_of(chosen.pad) < 0 &&
            chosen.score < kept.score + kHalfASecond;

@@ -7,7 +7,7 @@
 
 namespace game::arena::cpu {
 
-// How far away the target is, if a shot fired now would meet it.
+// How far away the target is, if a shot fired now would hit it.
 std::optional<float> shot_lines_up(const Terrain& terrain, const Fighter& shooter,
                                    const Fighter& target, bool right);
 

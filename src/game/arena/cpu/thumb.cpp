@@ -1,6 +1,6 @@
-// A computer player decides again in every frame, and would flip between left and right faster than
-// any person can. Simulations for the navigation pass through here too, so that they promise no
-// more than the real thumb will do.
+// Limits how fast a computer player changes direction. It decides again in every frame, and would
+// flip between left and right faster than any person can. Simulations for the navigation have the
+// same limits, so that they promise no leap that the real player can't make.
 
 #include "game/arena/cpu/cpu.h"
 #include "game/arena/cpu/senses.h"

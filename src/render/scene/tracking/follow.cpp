@@ -34,8 +34,8 @@ Scrolled scrolled_since_placing(const WideTracker& tracker, const NameTable& tab
     return {-int8_t(table.h - tracker.last_h), down};
 }
 
-// A message box, the return from it and the ending's text cover so much of the level that matching
-// could go wrong: then a screen whose place is known is followed by its scroll alone.
+// A message box or the ending's text may cover so much of the level that matching would go wrong. A
+// screen whose place is known is then followed by its scroll alone, until the box has gone.
 bool level_is_covered(const sms::Machine& machine) {
     const uint8_t mode = ram::mode(machine);
     return mode == ram::kMessage || mode == ram::kReturn ||
@@ -134,7 +134,7 @@ void match_screen(Following& f, int frames) {
     keep_map_current(f);
 }
 
-// The game lays the level out again, with every box and bag in its place, so it needs new maps.
+// The game lays the level out again, with every box and bag in its place, so new maps are needed.
 void start_level(WideTracker& tracker) {
     if (tracker.steady != 0) tracker.key = tracker.dive_key = WideTracker::kNoKey;
     tracker.steady = 0;

@@ -31,7 +31,8 @@ struct Prediction {
     bool large = false;  // further than the search around the last place reaches
 };
 
-// How the screen was found. In the first two cases the map may lack its lower part there.
+// How the screen was found. In the first two cases, the map may lack what is in the screen's lower
+// part.
 enum class FoundBy { TopRow, Pot, Matching };
 
 struct Following {
