@@ -157,7 +157,7 @@ bool planner_objects(const Thought& t, const Box& box, int side) {
 std::optional<Point> place_beside(const Arena& arena, const Box& box, int side) {
     constexpr float kHighestBox = 44;  // above the floor
     float x = box.x + 18 * side;
-    if (arena.solid_at(x, box.y) && would_punch(arena, x, box.y)) x = box.x + 34 * side;
+    if (arena.solid_at(x, box.y) && can_be_punched(arena, x, box.y)) x = box.x + 34 * side;
     const std::optional<float> found = solid_below(arena, x, box.y + 8);
     if (arena.solid_at(x, box.y) || !found) return std::nullopt;
     const float floor = tile_top(row_of(*found));

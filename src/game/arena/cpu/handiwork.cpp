@@ -8,7 +8,7 @@ namespace {
 
 // Whether a punch at `x` hits a block, at chest or knee height. Skull boxes don't count.
 bool block_at(const Thought& t, float x) {
-    return would_punch(t.arena, x, t.f.y - 14) || would_punch(t.arena, x, t.f.y - 6);
+    return can_be_punched(t.arena, x, t.f.y - 14) || can_be_punched(t.arena, x, t.f.y - 6);
 }
 
 bool block_ahead(const Thought& t, int direction) {

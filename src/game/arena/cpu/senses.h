@@ -114,7 +114,7 @@ inline std::optional<float> solid_below(const Terrain& terrain, float x, float y
     return std::nullopt;
 }
 
-inline bool would_punch(const Arena& arena, float x, float y) {
+inline bool can_be_punched(const Arena& arena, float x, float y) {
     return arena.breaks.at_point(x, y) && !arena.skull_at(x, y);
 }
 

@@ -43,7 +43,7 @@ bool comes_to_rest(Arena& arena, Fighter& copy, int level) {
 Landing touch_down(Arena& arena, const NavGraph& graph, Fighter& copy, int level, int frames) {
     const Landing landing = {graph.index.stood_on(copy.x, copy.y), copy.x, frames};
     if (landing.stretch == kNone) return {Landing::kNowhere};
-    return comes_to_rest(arena, copy, level) ? landing : Landing{Landing::kDies};
+    return comes_to_rest(arena, copy, level) ? landing : Landing{Landing::kFails};
 }
 
 }  // namespace
@@ -77,7 +77,7 @@ Landing nav_sim(Arena& arena, const NavGraph& graph, Dangers dangers, Fighter co
         uint8_t pad = 0;
         press(pad, steers ? leap.steer : leap.direction, !leap.drop && frame < leap.hold);
         sim_frame(arena, copy, pad, level);
-        if (dies(arena, copy, dangers)) return {Landing::kDies};
+        if (dies(arena, copy, dangers)) return {Landing::kFails};
 
         if (copy.on_ground) {
             if (in_air) return touch_down(arena, graph, copy, level, frame - left_ground);
