@@ -1,4 +1,4 @@
-// Into the arena and out of it: the game object's side of a match.
+// Entering and leaving the arena.
 
 #include "game/game.h"
 

@@ -98,7 +98,7 @@ void Game::show_chosen_food() {
         food_swaps.clear();
         food_held.clear();
     }
-    // A wanted hamburger that wasn't found yet is looked for again.
+    // If the player wants the hamburger and it hasn't been found yet, this looks for it again.
     const bool missing = food_choice == food::kHamburger && food_swaps.empty() && rom_food.valid &&
                          food_of(rom_food) != food_choice;
     if (changed || missing) {

@@ -227,7 +227,7 @@ void Game::finish_enemy_load() {
     engine::hooks::spawn_give_up_loading();
 }
 
-// The match's part of the frame; false when the match is over and the title follows.
+// Runs the match's part of the frame. Returns false when the match is over and the title follows.
 bool Game::run_arena_frame() {
     static const bool keep_tracker = env_is_set("TB_ARENA_ROUND_WIDE_OLD");
     machine.pause = 0;

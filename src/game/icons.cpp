@@ -144,8 +144,8 @@ void draw_part(Canvas& canvas, const Part& part, uint32_t palette,
     }
 }
 
-// Cuts the drawn part out of the canvas and puts it in the middle of the icon. An empty canvas
-// leaves the icon out.
+// Cuts the drawn part out of the canvas and puts it in the middle of the icon. If the canvas is
+// empty, there is no icon.
 void publish(int id, const Canvas& canvas) {
     int left = kCanvasSize, top = kCanvasSize, right = -1, bottom = -1;
     for (int y = 0; y < kCanvasSize; y++) {

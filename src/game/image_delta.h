@@ -1,8 +1,8 @@
 // image_delta.h: the difference between two images of the same size, for rewind.
 //
 // A delta is a list of runs: how many equal bytes to skip, how many bytes follow, and those bytes
-// as the XOR of both images. Applied to either image it therefore gives the other. Both counts take
-// 7 bits a byte, the lowest first.
+// as the XOR of both images. Applied to either image it therefore gives the other. Both counts are
+// stored 7 bits to a byte, the lowest bits first.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,8 @@
 // name_table.h: the console's background as the game lays it out: words that name tiles, and the
 // registers that say which word a pixel of the screen shows.
 //
-// The video chip ignores a word's top three bits. The game keeps there what kind of block it is.
+// The video chip ignores a word's top three bits. The game uses them for the tile's kind
+// (blocks.h).
 #pragma once
 
 #include <cstdint>

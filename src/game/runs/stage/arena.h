@@ -1,4 +1,4 @@
-// arena.h: what the steps that build an arena's level share.
+// arena.h: an arena's floor and pools, for the steps that build its level.
 #pragma once
 
 #include <optional>

@@ -54,7 +54,7 @@ bool is_whole_wall(const Source& source, int b) {
     return is_plain_wall(source, b) && source.quarters[b] == block::kWhole;
 }
 
-// The block below, else the one on the left, else the one on the right.
+// The first neighbour that fits: the block below, else the one on the left, else on the right.
 int neighbour_to_fill_with(const Work& work, int row, int col, bool (*is_fit)(const Source&, int)) {
     for (const int b : {work.at(row + 1, col), work.at(row, col - 1), work.at(row, col + 1)}) {
         if (is_fit(work.source, b)) return b;

@@ -101,7 +101,8 @@ void find_stretches(Source& source, int water) {
     }
 }
 
-// In a level with pools, a column with ground in the bottom row only is a pool's bed: a gap too.
+// In a level with pools, a column with ground only in the bottom row is a pool's bed, and counts as
+// part of a gap.
 int longest_gap(const Source& source) {
     bool has_pools = false;
     for (int col = 0; col < source.width(); col++) {
