@@ -81,8 +81,8 @@ void trace_path(const Work& work) {
 
 }  // namespace
 
-// Side rooms open off the rooms where the path turns between sideways and up or down, but not off
-// the top of a climb.
+// Side rooms open off rooms where the path turns up or down, or comes down and goes on sideways.
+// The top of a climb has none.
 std::vector<SideSpot> side_spots(const Path& path, int width) {
     std::vector<SideSpot> spots;
     for (int i = 1; i + 1 < std::ssize(path); i++) {

@@ -101,7 +101,7 @@ HeroStart hero_start(const RomImage& rom, int level);
 // Gives level `to` the tiles, colours, animations and music of level `from`.
 void copy_level_look(RomImage& rom, int from, int to);
 
-// A box inside a row of solid blocks can't be punched, so the wall beside it takes its place.
+// The hero can't punch a box that has walls to its left and right, so it becomes wall as well.
 void wall_up_boxes(ByteMap& map, const BlockSet& blocks);
 
 }  // namespace game::solvane

@@ -112,7 +112,7 @@ void find_start(const RomImage& rom, CheckedStage& stage) {
                    screen_col * kScreenColumns + stage.hero.col()};
 }
 
-// The last end among the header entries; without any, the first among the things.
+// The last end among the header entries or, if there is none, the first among the things.
 bool find_end(CheckedStage& stage) {
     bool found = false;
     const auto take = [&](const StageScreen& screen, Thing end) {

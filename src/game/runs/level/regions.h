@@ -56,7 +56,7 @@ Region grow_region(Cell start, ByteMap& seen, Joins joins, Touching touching = T
     return region;
 }
 
-// All regions of a map, in the order in which reading it row by row meets them.
+// All regions of a map, in the order of their first cells, row by row.
 template <typename Belongs>
 std::vector<Region> find_regions(const ByteMap& map, Belongs belongs,
                                  Touching touching = Touching::BySides) {

@@ -13,7 +13,7 @@ inline constexpr int kMaxThingsOnTwoScreens = 10;  // neighbouring ones
 // Whether a screen can take one more thing.
 bool screen_has_room(const std::vector<ThingList>& lists, int screen);
 
-// Whether a thing at (x, y) would overlap one of the list.
+// Whether a thing at (x, y) would overlap one in the list.
 bool too_close(const ThingList& list, int x, int y);
 
 // `across` and `down` are the distances between two storms, in pixels.

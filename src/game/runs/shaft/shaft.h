@@ -1,10 +1,10 @@
 // shaft.h: the maker of vertical stages.
 //
-// It rewrites level 1, the game's own way down: ten screens on top of each other, the last of which
-// opens to the right into a room with the rice ball. The shaft takes level 1's own look or that of
-// a land level, as the schedule says.
+// It rewrites level 1, the game's only level that goes down: ten screens on top of each other, the
+// last of which opens to the right into a room with the rice ball that ends the level. The shaft
+// takes level 1's own look or that of a land level, as the schedule says.
 //
-//   own_look.cpp, other_look.cpp   the two makers: what they learn, and the steps of a try
+//   own_look.cpp, other_look.cpp   a maker for each look: what it learns, and the steps of a try
 //   shaft_work.h                   the shaft under construction, and the steps that both share
 #pragma once
 
