@@ -40,7 +40,7 @@ TEST(Game, RefusesOtherRomsAndPlaysOn) {
     const Case cases[] = {
         {second_revision_image(), tr::fill(tr::ROM_OTHER_REV, {{"which", game::kRoms[0].name},
                                                                {"need", game::kRoms[1].name}})},
-        // A build for the cartridge can't tell whether this is the game.
+        // A build for the cartridge doesn't know the real game: an unknown ROM may well be it.
         {unknown, tr::ROM_NOT_CARTRIDGE},
     };
     for (const Case& c : cases) {
@@ -210,7 +210,7 @@ TEST(Game, KeepsWantedWidthInView) {
     EXPECT_EQ(game->options.view_left, -216);
 }
 
-// Icon 4 is four tiles, of which the lower right one is the lower left one mirrored.
+// Icon 4 is made of four tiles. The lower right one is the lower left one, mirrored.
 TEST(Icons, AreDrawnFromTheRomsTilesAndCentred) {
     std::vector<uint8_t> rom(0x20000);
     const auto put_dot = [&](size_t tile, int x, int y, uint8_t index, uint8_t colour) {

@@ -45,7 +45,7 @@ Bytes packed_art(size_t cut_off = 0) {
 
 TEST(Sealed, OpensOnlyWithItsKeyBlock) {
     const Bytes key = cartridge_image(), wrong_key = second_revision_image();
-    for (const size_t size : {4, 20, 21, 5000}) {  // fewer may come out unchanged by chance
+    for (const size_t size : {4, 20, 21, 5000}) {  // fewer bytes may come out unchanged by chance
         Bytes plain(size);
         for (size_t i = 0; i < size; i++) plain[i] = uint8_t(i);
         const Bytes sealed = open_sealed(plain.data(), size, key);
@@ -76,7 +76,7 @@ TEST(TitleArt, OpensWithTheRomAndStaysValid) {
     EXPECT_EQ(picture[1], 0u) << "no such colour";
     EXPECT_EQ(picture[2], 0x001C30u);
 
-    // An art pack's thread loads the ROM again while the pictures are being drawn.
+    // Unsealing the same art again mustn't replace it: another thread may be drawing the pictures.
     ASSERT_TRUE(unseal(packed_art(), rom));
     EXPECT_EQ(title_art::get(), art);
 

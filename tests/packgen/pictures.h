@@ -36,7 +36,8 @@ inline Img drawn(int width, int height, int background, const std::vector<Patch>
     return picture;
 }
 
-// Boxes, bricks, balls with and without specks, checkerboards and noise, on the first colour.
+// Boxes, bricks, balls with and without specks, checkerboards and noise, on a background of the
+// first colour.
 inline Img jumble(int width, int height, const std::vector<int>& colours, uint32_t seed) {
     std::mt19937 engine(seed);
     const auto below = [&](size_t end) { return int(engine() % end); };

@@ -33,7 +33,7 @@ Z80 random_state(std::mt19937& random, uint16_t pc) {
     return cpu;
 }
 
-// Runs the same stretch as the block does.
+// Runs the same instructions as the block.
 void interpret(Z80& cpu, const std::set<uint16_t>& starts) {
     bool ends;
     do {

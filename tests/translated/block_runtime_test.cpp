@@ -1,4 +1,5 @@
-// The test cartridge under the translated blocks and under their reference, which only interprets.
+// Plays the test cartridge with the translated blocks and with their reference, which only
+// interprets.
 #include "translated/block_runtime.h"
 
 #include <gmock/gmock.h>
@@ -46,7 +47,7 @@ TEST(BlockRuntime, PlaysTheCartridgeAsTheInterpreterDoes) {
 }
 
 TEST(BlockRuntime, FindsTheBootCodesBlocks) {
-    // Where blocks start in the start-up code, which every copy of the game has.
+    // Where blocks start in the start-up code. All its instructions are at fixed addresses.
     constexpr uint16_t expected[] = {
         0x0000, 0x0006, 0x0008, 0x0010, 0x001B, 0x001E, 0x0020, 0x0021, 0x0030, 0x0031, 0x0033,
         0x0037, 0x0038, 0x0053, 0x0057, 0x0062, 0x0066, 0x006F, 0x0076, 0x007D, 0x0082, 0x0085,
@@ -139,8 +140,8 @@ TEST(BlockRuntime, TakesAnInterruptOneBlockAfterEi) {
 
 TEST(BlockRuntime, HaltedCpuWaitsForTheLineToEnd) {
     const auto machine = started(rt::run_rec);
-    // A state that was saved right after EI: the shadow must not outlive the wait, or no interrupt
-    // would ever end it.
+    // As in a state that was saved right after EI. `ei_shadow` must be cleared during the wait, or
+    // no interrupt would ever end it.
     machine->cpu = {
         .SP = 0xDFF0, .PC = 0x1234, .R = 0xFF, .IFF1 = 1, .halted = 1, .ei_shadow = 1, .cycles = 3};
     rt::run_rec(*machine, 228);

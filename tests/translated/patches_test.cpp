@@ -71,7 +71,7 @@ TEST(Patches, ActOnceAtTheirPlaces) {
          [](Machine& machine) -> int { return ram(machine, 0xC08D); }, 5, 0x86},
         {0x278D, "observe", [](Machine&) {}, new_events, 1, 0},
         {0x27ED, "observe",
-         // The interpreter takes over, and it alone notices that the code was changed.
+         // The patch has this code interpreted. Only the interpreter runs the changed bytes.
          [](Machine& machine) {
              for (int i = 0; i < 7; i++) machine.rom[0x27ED + i] = 0x3C;  // INC A
              machine.cpu.A = 0;
@@ -121,7 +121,7 @@ TEST(Patches, ActOnceAtTheirPlaces) {
         {0x6F44, "spawn",
          [](Machine& machine) {
              patch_state.spawn.early.active = 1;
-             ram(machine, 0xC089) = 0x84;  // another loader than the usual one
+             ram(machine, 0xC089) = 0x84;  // a loader that isn't the usual one
              ram(machine, 0xC08A) = 0x70;
          },
          [](Machine&) -> int { return patch_state.spawn.early.active; }, 0, 1},

@@ -409,7 +409,7 @@ TEST(Boxes, HoldOneGhostAtMost) {
                      "1..............2", "################"});
     for (const Box& box : std::vector(ring.arena.boxes)) {
         ring.arena.break_at(ring.machine, box.x, box.y, 0);
-        ring.arena.ghost_next = 0;  // no waiting time may keep the next ghost away
+        ring.arena.ghost_next = 0;  // else the waiting time alone would prevent a second ghost
     }
     EXPECT_EQ(count_of(ring.arena, Kind::Ghost), 1);
     EXPECT_EQ(std::ranges::count_if(ring.arena.items, &Item::can_be_taken), 31);

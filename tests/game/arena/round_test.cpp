@@ -61,7 +61,7 @@ TEST(Round, CountsInBeforeAnybodyMoves) {
     ring.play(1, {kRight});
     EXPECT_GT(ring.arena.fighters[0].x, 24);
     ring.play(60);
-    // A sound is handed over in the frame after the one that asked for it.
+    // The game's sound driver gets a sound one frame after the arena has asked for it.
     EXPECT_THAT(ring.heard, ElementsAre(Sound{2, 0xAD}, Sound{10, 0xA4}, Sound{22, 0xA4},
                                         Sound{34, 0xA4}, Sound{46, 0xA4}, Sound{62, 0xAD},
                                         Sound{122, 0xAD}, Sound{182, 0xAE}, Sound{206, music}));

@@ -310,7 +310,8 @@ TEST(Walker, GetsStuckOnlyInANotch) {
 
 // --- the checker ------------------------------------------------------------------------------
 
-// Level 2 of the cartridge as one drawn screen, with the hero at its left and `list` as its list.
+// The cartridge with level 2 replaced by one drawn screen. The hero starts at its left, and `list`
+// is its enemy list.
 RomImage image_with(const Drawing& drawing, const ThingList& list) {
     RomImage rom = padded_cartridge();
     ByteMap map = drawn_map(drawing);

@@ -73,7 +73,7 @@ TEST_F(Finish, TheTintBlendsIntoTheWaterAndTurnsBackFromWhereItIs) {
 TEST_F(Finish, ABagsBrightPatchIsShadedBelowAndOnItsRight) {
     const uint32_t white = render::make_cell(render::kItemCell, 0xFFFFFF);
     for (int i = 0; i < 16; i++) {
-        const bool patch = i % 4 < 3 && i / 4 < 2;  // two rows are too few to have a lower end
+        const bool patch = i % 4 < 3 && i / 4 < 2;  // two rows are too few for a shaded lower end
         cell(10 + i % 4, 10 + i / 4) = patch ? white : render::make_cell(render::kItemCell, 0);
     }
     render::BuildContext build = context();

@@ -52,7 +52,7 @@ struct Stage {
     Layer& add_band(uint32_t colour, int y, uint32_t flags = 0) {
         return add(make_layer(1, 10, y, [&](int, int) { return kSolid | colour; }), flags);
     }
-    // An upright line at column 20.
+    // A vertical line at column 20.
     Layer& add_pole(uint32_t colour, uint32_t flags = 0) {
         return add(
             make_layer(256, 192, 0, [&](int x, int) { return x == 20 ? kSolid | colour : 0; }),
@@ -67,8 +67,8 @@ struct Stage {
         frame.backdrop_b = &second;
         frame.backdrop_blend = blend;
     }
-    // The same grey as fill colour, and at column 0 as scene, 10 as item and 20 as unlit cell; at
-    // column 30 the scene is white.
+    // One grey as the fill colour and in three small squares: scene cells at column 0, an item's at
+    // column 10 and unlit ones at column 20. The square at column 30 is white scene.
     void add_greys() {
         frame.clear_colour = kSolid | grey(4);
         paint(frame, {0, 0, 4, 4}, kSceneCell | grey(4));
@@ -315,7 +315,7 @@ TEST_P(SceneRules, GiveThePixelsWorkedOutByHand) {
     }
 }
 
-// What a strip of 24 columns shows of its particle.
+// Each strip of 24 columns has one particle. This is what can be seen of it.
 struct Particle {
     int first = 0;  // pixels of each colour
     int second = 0;

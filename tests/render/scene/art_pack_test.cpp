@@ -30,7 +30,7 @@ struct PackFile {
     }
 };
 
-// One material, a tile of it, a tile of two pictures, and a backdrop of one layer.
+// One material and a tile that shows it, a tile with two variants, and a backdrop of one layer.
 PackFile whole_pack() {
     PackFile file("TBP3", {2, 1, 1, 2});
     file.pixels(64, 0x112233);

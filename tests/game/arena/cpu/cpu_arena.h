@@ -11,12 +11,12 @@ namespace game::arena::cpu {
 
 using Map = std::vector<std::string>;
 
-// P1 is the computer; everybody else on the map is a person who does nothing.
+// P1 is a computer player; everybody else on the map is a person who does nothing.
 inline DrawnArenaSetup p1_at(int level, const Switches& switches = {}) {
     return {.rules = {.cpu_level = level}, .switches = switches, .who = {Who::Cpu}};
 }
 
-// The computer leaves its opponents alone.
+// With these, computer players leave their opponents alone.
 inline Switches only_digging() {
     Switches switches;
     switches.dig_solo = true;

@@ -98,8 +98,8 @@ TEST(CastleMaker, CastlesAndFinalesPassTheChecker) {
             const StageCheck check = check_stage(made.rom, made.stage);
             EXPECT_TRUE(check.ok) << check.problems;
             EXPECT_EQ(check.extra_end_list, "");
-            // The place at the end of the row above shares the entry room's list. It is solid rock,
-            // so there the same things count as being inside blocks.
+            // The last screen of the row above shares the entry room's enemy list. That screen is
+            // solid rock, so the same things count there as being inside blocks.
             const int entry = read_header(made.rom, level).last_column;
             EXPECT_EQ(check.inside_count,
                       read_things(made.rom, list_offset(made.rom, level, entry)).count())
@@ -148,7 +148,7 @@ void expect_read_back(const RomImage& rom, int level, const Castle& castle) {
     }
 }
 
-// `rom` with all that a castle may write wiped out.
+// `rom` with zeros wherever a castle may write.
 RomImage without_castle(RomImage rom, const RomImage& original, int level) {
     std::vector<RomRange> ranges = read_enemy_lists(original);
     const int64_t header = read_header(original, level).offset,
