@@ -2,7 +2,7 @@
 // from its title and all its levels.
 //
 //     xvfb-run build/test/bench/render_speed         in the console's colours
-//     xvfb-run build/test/bench/render_speed PACK    with that art, which art_pack makes
+//     xvfb-run build/test/bench/render_speed PACK    with the art in PACK, which art_pack makes
 //
 // TB_PASS_MS=10 adds what each pass takes, and TEST_PICTURES=FOLDER keeps the pictures. The digest
 // is that of all pixels drawn: a change that is only meant to be faster must leave it as it is.

@@ -29,7 +29,7 @@
         ld      l, a
         ret
 
-        at      0x001B, jump_if_bit_7           ; like jump_by_table, but only if A has bit 7 set
+        at      0x001B, jump_if_bit_7           ; if A has bit 7 set: jump_by_table for its low four bits
         bit     7, a
         ret     z
         and     0x0F
@@ -225,7 +225,7 @@
         jp      nz, 2b
         ret
 
-        at      0x0159, copy_name_table_entries ; B low bytes from HL, all with entry_high_byte
+        at      0x0159, copy_name_table_entries ; B low bytes from HL, each followed by entry_high_byte
         rst     0x08
         ld      a, (entry_high_byte)
         ld      c, VDP_DATA

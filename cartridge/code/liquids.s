@@ -1,4 +1,4 @@
-; liquids.s: water, swamp and lava move: every 8 frames the next pictures of their tiles.
+; liquids.s: animates water, swamp and lava: every 8 frames their tiles get the next pictures.
         .include "macros.inc"
 
         place   interrupt_liquids

@@ -55,8 +55,8 @@ Tile mirrored(const Tile& tile);
 Tile upside_down(const Tile& tile);
 bool is_empty(const Tile& tile);
 
-// The tile's number in the low bits of a name-table word, with the word's flip bits where a flipped
-// tile looks the same; -1 when there is none.
+// A name-table word that shows this tile: the number of an equal tile, or of one that is equal when
+// flipped, and then the flip bits. -1 if there is none.
 int find_flipped(const std::vector<Tile>& tiles, const Tile& tile);
 
 // The console's own form: for each row a byte of every bit plane, the left pixel in bit 7. The

@@ -121,8 +121,8 @@ class Canvas {
         }
     }
 
-    // A tile takes its 16 colours from one half of the palette. Pixels that were drawn in the other
-    // half's colours may stay when this half has the same.
+    // A tile takes its 16 colours from one half of the palette. Pixels that were drawn in colours
+    // of the other half are fine if this half has the same colours.
     std::optional<Tile> in_half(int column, int row, size_t half) {
         Tile tile;
         const auto begin = palette_.begin() + long(half * kHalfPalette);

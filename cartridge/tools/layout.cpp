@@ -192,8 +192,8 @@ std::vector<Gap> find_gaps(const std::vector<Place>& places) {
     return gaps;
 }
 
-// Pieces bound to a bank go first, then the large ones; each takes the smallest gap that holds it.
-// The lower three banks come last: only what doesn't fit above them goes there.
+// Places the pieces that are bound to a bank first, and large pieces before small ones. Each takes
+// the smallest gap that holds it, in the lower three banks only if it doesn't fit above them.
 std::string place_pieces(std::vector<Piece> pieces, std::vector<Gap>& gaps) {
     std::stable_sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
         const bool a_is_free = a.section[0] == 'a';

@@ -1,8 +1,8 @@
-// player: plays the cartridge without a window and keeps pictures of it, and its sound.
+// player: plays the cartridge without a window, and saves pictures and the sound.
 //
 //     player IMAGE SCRIPT FRAME[,FRAME ...] OUTPUT_FOLDER
 //
-// The script is that of tests/support/pad_script.h. 640-700/10 keeps every tenth frame from 640 to
+// The script is that of tests/support/pad_script.h. 640-700/10 saves every tenth frame from 640 to
 // 700. With TB_WATCH=C01F,C023 every change of those bytes is printed.
 #include <cstdio>
 #include <cstdlib>
