@@ -17,8 +17,8 @@ constexpr uint64_t kEveryByte = 0x0101010101010101;
 constexpr uint8_t kSpritePalette = 0x10;
 constexpr uint8_t kInFront = 0x80;  // of every sprite
 
-constexpr uint8_t kSpriteOverflow = 0x40;   // status
-constexpr uint8_t kSpriteCollision = 0x20;  // status
+constexpr uint8_t kSpriteOverflow = 0x40;   // in Vdp::status
+constexpr uint8_t kSpriteCollision = 0x20;  // in Vdp::status
 
 constexpr int kTilesPerLine = 32;
 constexpr int kNameTableHeight = 224;
@@ -28,7 +28,7 @@ constexpr uint8_t kListEnd = 0xD0;
 
 using BitTable = std::array<uint64_t, 256>;
 
-// Spreads the bits of a byte over the bytes of a word, one bit plane of eight pixels.
+// Makes a table that spreads a byte, one bit plane of eight pixels, over the bytes of a word.
 constexpr BitTable spread_bits(bool highest_first) {
     BitTable table{};
     for (uint64_t byte = 0; byte < table.size(); byte++) {
@@ -62,7 +62,7 @@ uint64_t tile_row(const uint8_t* planes, const BitTable& bits) {
     return bits[planes[0]] | bits[planes[1]] << 1 | bits[planes[2]] << 2 | bits[planes[3]] << 3;
 }
 
-// Returns bit 7 for each pixel that isn't transparent (colour 0).
+// Returns bit 7 in the byte of each pixel that isn't transparent. Colour 0 is transparent.
 uint64_t solid_pixels(uint64_t colours) {
     return (colours + kEveryByte * 0x7F) & kEveryByte * 0x80;
 }
@@ -83,7 +83,7 @@ uint64_t background_tile(const Vdp& vdp, int column, int y) {
     return tile;
 }
 
-using Background = std::array<uint8_t, kPictureWidth + 8>;      // the last tile may hang over
+using Background = std::array<uint8_t, kPictureWidth + 8>;      // the last tile may stick out
 using SpriteLine = std::array<uint8_t, 8 + kPictureWidth + 8>;  // with room on both sides
 
 void draw_background(const Vdp& vdp, int line, Background& out) {
@@ -106,9 +106,9 @@ void draw_background(const Vdp& vdp, int line, Background& out) {
     }
 }
 
-// The eight pixels of a sprite that lie on a line.
+// One row of a sprite: eight pixels.
 struct SpriteRow {
-    int x;             // from -8 on
+    int x;             // -8 or more
     uint64_t colours;  // 0 where the row leaves the picture
 };
 

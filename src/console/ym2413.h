@@ -1,7 +1,7 @@
 // ym2413.h: an emulated YM2413, the FM sound chip, behind five calls.
 //
 // The chip mixes nine voices of two sine waves each, or six voices and five drums (register 0x0E,
-// bit 5). One wave bends the phase of the other; envelopes, vibrato and tremolo shape them.
+// bit 5). One wave modulates the phase of the other. Envelopes, vibrato and tremolo shape both.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ namespace fm {
 
 // The chip's fifteen built-in instruments, as its registers 0x00 to 0x07 would hold them.
 inline constexpr uint8_t kPatches[16][8] = {
-    {0x00, 0x00, 0x00, 0x00, 0x00, 0x00, 0x00, 0x00},  // 0 is the one that programs fill in
+    {0x00, 0x00, 0x00, 0x00, 0x00, 0x00, 0x00, 0x00},  // 0: the custom one, which programs define
     {0x03, 0x21, 0x05, 0x06, 0xE8, 0x81, 0x42, 0x27},
     {0x13, 0x41, 0x14, 0x0D, 0xD8, 0xF6, 0x23, 0x12},
     {0x11, 0x11, 0x08, 0x08, 0xFA, 0xB2, 0x20, 0x12},

@@ -1,11 +1,11 @@
-// z80.h: the console's CPU: its registers, the bus it sees, and one instruction at a time.
+// z80.h: the console's CPU: its registers, its bus, and functions that run single instructions.
 //
 // Fill the pages and handlers of `zbus`, then call z80_step() again and again. The CPU doesn't
 // watch the interrupt line: while the video chip requests an interrupt, call z80_irq() between two
 // instructions.
 //
-// The code that is translated ahead of time (translated/) works on the same record with the same
-// operations (z80_ops.h), so either can continue where the other stopped.
+// z80_step() and the game code that is translated ahead of time (translated/) work on the same Z80
+// record with the same operations (z80_ops.h), so each can continue where the other stopped.
 #pragma once
 
 #include <cstddef>
@@ -19,7 +19,7 @@ struct Z80 {
     uint8_t A2 = 0, F2 = 0, B2 = 0, C2 = 0, D2 = 0, E2 = 0, H2 = 0, L2 = 0;  // AF', BC', DE', HL'
     uint16_t IX = 0, IY = 0, SP = 0;
     uint16_t PC = 0;      // the next instruction; while halted, the HALT itself
-    uint16_t MEMPTR = 0;  // internal address register, seen only in flags 3 and 5 of BIT n,(HL)
+    uint16_t MEMPTR = 0;  // internal address register; a BIT on memory shows it in flags 3 and 5
     uint8_t I = 0;
     uint8_t R = 0;  // bits 0 to 6 count opcode fetches, bit 7 keeps what LD R,A put there
     uint8_t IFF1 = 0, IFF2 = 0, IM = 0;
@@ -43,7 +43,7 @@ enum Z80Flag : uint8_t {
     kFlagS = 0x80,
 };
 
-// The 64 KB that the CPU sees, in pages of 1 KB, and what answers its ports.
+// The 64 KB that the CPU sees, in pages of 1 KB, and the handlers of its ports.
 struct ZBus {
     const uint8_t* read[64];  // never null while a machine is mapped
     uint8_t* write[64];       // null: the write goes to on_write
@@ -64,6 +64,6 @@ int z80_nmi(Z80& cpu);
 // Runs one instruction, or 4 T-states of a halted CPU, or a lone prefix. Returns its T-states.
 int z80_step(Z80& cpu);
 
-// Whether the instruction at `address` ends a basic block: it may jump, it loads SP or it changes
-// when interrupts are taken. Translated and interpreted code stop at the same places.
+// Whether the instruction at `address` ends a basic block: it may jump, it loads SP, or it is EI or
+// HALT. The runners in translated/ offer interrupts only between blocks, even where they interpret.
 bool z80_ends_block(uint16_t address);

@@ -1,4 +1,4 @@
-// image.h: the game's ROM image out of a player's file, before any digest of it is known.
+// image.h: takes the game's ROM image out of a player's file, before any digest of it is known.
 #pragma once
 
 #include <cstdint>
@@ -18,8 +18,8 @@ struct Image {
 // message for the player, when the file holds none that looks like the game.
 bool read_image(const std::string& path, Image* image, std::string* error);
 
-// Neither another revision nor our test cartridge.
+// Whether the image is of the right revision, and not our test cartridge.
 bool may_be_the_real_game(const Bytes& image);
 
-// A file that stays the same isn't touched, so that nothing is built again from it.
+// Leaves a file alone if its contents stay the same, so that nothing is built again from it.
 bool write_if_changed(const std::filesystem::path& path, std::string_view contents);

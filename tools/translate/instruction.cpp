@@ -57,7 +57,7 @@ std::string first_quarter_text(const Instruction& in) {
     }
 }
 
-// The opcodes from C0 to FF, also without those that main_text() names.
+// The opcodes from C0 to FF, again except those that main_text() names.
 std::string last_quarter_text(const Instruction& in) {
     const Operands with{in};
     const int row = in.op >> 3 & 7, column = in.op & 7, pair = in.op >> 4 & 3;

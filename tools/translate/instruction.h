@@ -1,7 +1,7 @@
 // instruction.h: one Z80 instruction as the translator sees it.
 //
-// Lengths and T-states come from the tables that the interpreter uses; what is added here is where
-// the instruction may lead and how it reads in assembler.
+// Lengths and T-states come from the functions that the interpreter uses. This file adds where an
+// instruction may lead, and how it reads in assembler.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,7 @@
-// write_code.h: game code as C++ text.
+// write_code.h: writes the game's code as C++ text.
 //
-// Blocks and routines share the text of their instructions; a routine strings its blocks together
-// with jumps, and asks between them whether it may continue.
+// Instructions become the same text in blocks and in routines. A routine connects its blocks with
+// jumps, and asks between them whether it may continue.
 #pragma once
 
 #include <cstdint>
@@ -20,5 +20,5 @@ struct RomDigests {
 };
 
 std::string tables_text(const GameCode& code, std::span<const uint8_t> image);
-// Apart from the tables, so that a program which only compares digests links no game code.
+// In a file of its own, so that a program which only compares digests links no game code.
 std::string digests_text(const RomDigests& rom, const RomDigests& other, bool may_be_real);

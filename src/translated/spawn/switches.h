@@ -6,7 +6,7 @@
 namespace engine::hooks::spawn {
 
 struct Switches {
-    // Off when its text is empty or begins with 0.
+    // Off if the variable is unset, empty or begins with 0.
     bool debug = env_text("TB_SPAWN_DEBUG").value_or("").find_first_not_of('0') == 0;
     bool hold_flames = !env_is_set("TB_SPAWN_FLAME_HOLD_OLD");
     bool match_flames = !env_is_set("TB_SPAWN_FLAME_OLD");
