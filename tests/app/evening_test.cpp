@@ -25,7 +25,7 @@ struct Shown {
     int camera_x = 0;
     int camera_y = 0;
     bool located = false;
-    std::string screen;  // a hash of the console's part
+    std::string screen;  // a hash of the console's own screen
 };
 
 class Evening : public Program {

@@ -137,7 +137,8 @@ TEST_F(HudTest, MarksDifferInMoreThanTheirColour) {
     EXPECT_EQ(looks.size(), 4u);
 }
 
-// Every box looks like the first one: none runs into its neighbour, the clock or the margin.
+// Every player's box must look like the first one. A box that ran into its neighbour, the clock or
+// the margin wouldn't.
 TEST_F(HudTest, ScoresHaveRoomInEveryPicture) {
     constexpr struct {
         int width, height;

@@ -73,7 +73,7 @@ std::unique_ptr<App> app_without_device() {
 TEST(PlayedSound, HasNoGapAndNoClick) {
     struct Case {
         float screen_hz;
-        double pictures;  // a second: more than the screen's rate when nothing holds them back
+        double pictures;  // a second; above the screen's rate if presenting doesn't wait for it
         double device_speed;
     };
     const Case cases[] = {

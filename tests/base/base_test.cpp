@@ -148,7 +148,7 @@ TEST(SafeFile, WhatAKilledWriterLeftIsDropped) {
     EXPECT_EQ(folder.read_text("state"), "new");
 }
 
-// Sizes and order as scipy.ndimage.label gives them.
+// The expected sizes and their order are those that scipy.ndimage.label gives.
 TEST(Regions, AreNumberedByTheirFirstCell) {
     GridMask mask(5, 4);
     mask.cells = {0, 0, 0, 1, 1,  //

@@ -13,7 +13,8 @@ namespace {
 
 using sms::Machine;
 
-// Writes down the picture line at which each interrupt came, from RAM 0xC000 on.
+// A program that writes the picture line of each interrupt to RAM, from 0xC000 on. At 0xC100 it
+// counts the presses of the pause button.
 std::vector<uint8_t> line_logger() {
     std::vector<uint8_t> image(0x8000);
     put_bytes(image, 0x0000,
@@ -155,7 +156,7 @@ TEST_F(MachineTest, LogsEachNewSoundRequestOnce) {
     EXPECT_EQ(machine.sound_log, (std::vector<uint8_t>{0x8A, 0x98, 0x98}));
 }
 
-// Halves each sample, to see that the machine hands out just the new ones.
+// Halves each sample that it gets. That shows whether the machine hands out only new ones.
 struct Halver : sms::SoundExtra {
     void line(const Machine&, std::vector<int16_t>& samples, size_t first) override {
         for (size_t i = first; i < samples.size(); i++) samples[i] /= 2;

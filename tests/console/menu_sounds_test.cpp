@@ -11,7 +11,8 @@ namespace {
 
 using menu_sfx::Id;
 
-// Plays 20 frames of a tone for any request, but none for 0xA8, and never returns from 0xAE.
+// An image whose sound driver plays 20 frames of a tone for nearly every request. It is silent for
+// 0xA8, and hangs at 0xAE.
 std::vector<uint8_t> image_with_driver() {
     std::vector<uint8_t> image(0xC000);
     put_bytes(image, 0x984F,

@@ -13,8 +13,8 @@ inline std::vector<int16_t> left_of(const std::vector<int16_t>& pairs) {
     return left;
 }
 
-// In Hz, for sound that rises through 0 once in each period. Counted over whole periods, with the
-// crossings placed between the samples, so a short recording is enough.
+// The pitch in Hz of a sound that rises through 0 once in each period. It also estimates where
+// between two samples the sound crosses 0, so a short recording is enough.
 inline double measured_pitch(const std::vector<int16_t>& samples) {
     double first = 0;
     double last = 0;

@@ -1,4 +1,4 @@
-// test_image.h: small ROM images with machine code written by hand, and reads through the bus.
+// test_image.h: makes small ROM images by hand, and reads and writes through the bus.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,5 @@
-// The Z80's arithmetic against an oracle that works bit by bit, over every value.
+// Compares the Z80's arithmetic with a model that works bit by bit, for every byte and for a
+// choice of words.
 #include <gtest/gtest.h>
 
 #include <cstdint>
@@ -142,9 +143,9 @@ TEST(Z80Arithmetic, DecimalSumsOfDigits) {
 }
 
 TEST(Z80Arithmetic, DecimalAdjustOfAnyByte) {
-    // The manual's table: for each state of N, C and H, the ranges of the two digits of A and what
-    // is added. It leaves out digits that no decimal sum gives: there the chip judges each digit
-    // by itself.
+    // The rule behind the manual's table, which says for each state of N, C and H and for each
+    // range of A's two digits what is added. The table leaves out digits that no decimal sum gives,
+    // but the chip follows the rule there too.
     for (int f = 0; f < 256; f++) {
         for (int a = 0; a < 256; a++) {
             const bool n = bit(f, 1), c = bit(f, 0), h = bit(f, 4);

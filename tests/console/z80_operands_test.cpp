@@ -43,7 +43,8 @@ struct Bench {
     uint16_t index() const { return prefix == 0xDD ? cpu.IX : cpu.IY; }
     uint16_t address() const { return prefix ? index() + kDistance : cpu.H << 8 | cpu.L; }
 
-    // B, C, D, E, H, L, the byte in memory, A; with a prefix, H and L may be halves of the index.
+    // The operand that an opcode calls 0 to 7: B, C, D, E, H, L, the byte in memory, A. With
+    // `halves`, a prefix turns H and L into the halves of the index register.
     uint8_t byte(int number, bool halves) const {
         if (number == 6) return wanted_memory[address()];
         if (halves && prefix && number == 4) return index() >> 8;
@@ -65,7 +66,7 @@ struct Bench {
             *registers[number] = value;
     }
 
-    // BC, DE, HL or the index, SP.
+    // The pair that an opcode calls 0 to 3: BC, DE, HL or the index register, SP.
     uint16_t pair(int number) const {
         const uint16_t hl = prefix ? index() : z80_hl(cpu);
         const uint16_t pairs[] = {z80_bc(cpu), z80_de(cpu), hl, cpu.SP};

@@ -1,4 +1,5 @@
-// Single instructions and interrupts: the whole CPU record and every access, in their order.
+// Runs single instructions and interrupts, and compares the whole CPU record and the order of all
+// writes and port accesses.
 #include <gtest/gtest.h>
 
 #include <cstdint>

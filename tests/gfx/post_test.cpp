@@ -1,4 +1,4 @@
-// The post shaders: the last step of a picture, from its own size to the window's.
+// The post shaders, which scale the finished picture to the window's size.
 #include <algorithm>
 #include <cmath>
 

@@ -1,5 +1,6 @@
-// cartridge_levels.h: reads levels out of the test cartridge's image by the program's rules. It
-// shares no code with the packer that wrote them, so a mistake in a format shows.
+// cartridge_levels.h: reads levels out of the test cartridge's image, in the formats that the
+// program expects. It shares no code with the packer that wrote them, so a mistake in a format
+// shows.
 #pragma once
 
 #include <algorithm>

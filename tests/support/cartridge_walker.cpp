@@ -28,7 +28,7 @@ struct CartridgeWalker::Game {
         return byte(ram::objects.first + slot * kObjectSize + field);
     }
 
-    // The properties of the tile under a point of the picture: 0 to 7, solid from 4 on.
+    // The kind of tile at a point of the picture: 0 to 7. 3 is deadly, 4 and above are solid.
     int kind(int x, int y) const {
         if (y < 0 || y >= kScreenHeight) return 0;
         const int row = (y + byte(ram::scroll_y.first)) / 8 % kNameTableRows;
@@ -36,7 +36,7 @@ struct CartridgeWalker::Game {
         return byte(ram::name_table_copy.first + row * 64 + column * 2 + 1) >> 5;
     }
     bool solid(int x, int y) const { return kind(x, y) >= 4; }
-    // Nothing to stand on down to the picture's edge, or something deadly on the way.
+    // Whether the hero would fall out of the picture here, or onto something deadly.
     bool pit(int x, int y) const {
         for (; y < kScreenHeight; y += 8) {
             if (kind(x, y) == 3) return true;

@@ -14,8 +14,8 @@
 struct Way {
     bool found = false;
     int places = 0;      // from which it has tried all moves; each takes some 4 ms
-    uint64_t frame = 0;  // from the reset, at which the level ends or the best place is reached
-    int x = 0;           // of the hero at that frame, in pixels of the whole map
+    uint64_t frame = 0;  // from the reset until the level ends or the best place is reached
+    int x = 0;           // where the hero is at that frame, in pixels of the whole map
     int y = 0;
     std::string script;  // the way from the reset to that frame, for pad_script.h
 };

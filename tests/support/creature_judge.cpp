@@ -9,7 +9,7 @@ using render::Frame;
 void CreatureJudge::watch(const Frame& frame, bool running) {
     constexpr int kNearest = 24, kFarthest = 180;  // pixels beside the screen
     constexpr float kFaint = 0.25f;
-    constexpr int kSoon = 8;  // pictures; the game's creatures don't turn twice within them
+    constexpr int kSoon = 8;  // pictures; no creature of the game turns twice in so short a time
     std::map<int, Creature> now;
     for (const Frame::Sprite& sprite : frame.sprites) {
         if (!sprite.extra) continue;

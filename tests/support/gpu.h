@@ -37,7 +37,7 @@ class OpenGpu {
 Picture read_picture(gfx::Device& device, gfx::Texture* texture);
 
 // Whether two devices drew the same: no channel differs by more than 1, or by a little more in one
-// pixel out of 2000. Where a last bit decides a colour, drivers and GPUs go either way.
+// pixel out of 2000. Drivers and GPUs round differently, which now and then gives another colour.
 testing::AssertionResult drawn_alike(const Picture& a, const Picture& b);
 
 class GpuTest : public testing::TestWithParam<Gpu> {

@@ -81,8 +81,8 @@ void double_size(Frame& frame) {
 }
 
 Lake::Lake() {
-    // A sky of two dithered colours a row, clouds that repeat that dither around them, hills, and a
-    // sea of dithered rows.
+    // A sky of coloured bands that are dithered where they meet, clouds whose rims repeat the sky's
+    // colours, hills, and a sea with dithered rows.
     const auto sky_colour = [](int x, int y) -> uint32_t {
         constexpr uint32_t kBands[] = {0xFF003474, 0xFF005790, 0xFF3474AC, 0xFF5790CE, 0xFF90CEFF};
         const int band = y / 24;

@@ -14,7 +14,7 @@ struct Area {
     int x, y, width, height;
 };
 
-// `cell` goes into the canvas as it is: flags on top, then the colour.
+// Fills an area of the canvas with `cell`: flags in the top byte, then 0xRRGGBB.
 void paint(render::Frame& frame, const Area& area, uint32_t cell);
 
 // Fills one 8 x 8 sprite pattern with a colour, 0xAARRGGBB.
@@ -36,8 +36,8 @@ render::ArtPack::Layer make_layer(int width, int height, int y, Colour colour) {
     return layer;
 }
 
-// A lake in the hills with a hut, a figure, an item and some weather: something of everything that
-// the scene can show, in colours that make a mistake easy to see.
+// A lake in the hills with a hut, figures and an item: nearly every kind of thing that a scene can
+// show, in colours that make a mistake easy to see.
 struct Lake {
     Lake();
 

@@ -3,8 +3,9 @@
 // Entries are FRAME:WHAT, separated by blanks or commas; frames are counted from the reset.
 //
 //     200:a*5             button 1 for 5 frames (without * for one frame)
-//     640:right*2001      up, down, left, right, a (button 1), b (button 2), pause
-//     660:a*3/12          again every 12 frames, to the end
+//     640:right*2001      right for 2001 frames; the names are up, down, left, right, a (button 1),
+//                         b (button 2) and pause
+//     660:a*3/12          button 1 for 3 frames, and again every 12 frames, to the end
 //     700:pad2.b          a button of the second pad, with left and right held as well: one of
 //                         the test cartridge's shortcuts
 //     640:walk            from now on the walker plays the test cartridge (cartridge_walker.h)
@@ -20,7 +21,7 @@
 
 class PadScript {
   public:
-    // An entry that it doesn't understand ends the program: a script is part of the test.
+    // An entry that it doesn't understand ends the program, since it is a mistake in the test.
     explicit PadScript(const std::string& text);
 
     // Sets the machine's pads, its pause button and RAM for its next frame, and runs it.

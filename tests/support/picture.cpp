@@ -28,7 +28,7 @@ int largest_difference(const Picture& a, const Picture& b) {
 }
 
 Picture read_png(const std::string& path) {
-    constexpr size_t kWidthAt = 16, kHeightAt = 20, kDataAt = 41;  // it has one chunk of data
+    constexpr size_t kWidthAt = 16, kHeightAt = 20, kDataAt = 41;  // the pixels are one chunk
     std::vector<uint8_t> file;
     if (!game::read_file(path, file, 64 << 20) || file.size() < kDataAt) return {};
     const auto number_at = [&](size_t at) { return file[at + 2] << 8 | file[at + 3]; };
@@ -47,7 +47,7 @@ Picture read_png(const std::string& path) {
 void keep_picture(const Picture& picture, const std::string& name) {
     const auto folder = env_text("TEST_PICTURES");
     if (!folder) return;
-    std::vector<uint32_t> words = picture.pixels;  // the writer has blue in the lowest byte
+    std::vector<uint32_t> words = picture.pixels;  // the writer wants blue in the lowest byte
     for (uint32_t& p : words) p = (p & 0xFF00FF00) | (p & 0xFF) << 16 | (p >> 16 & 0xFF);
     write_png(*folder + "/" + name + ".png", words.data(), picture.w, picture.h, false);
 }

@@ -1,5 +1,5 @@
 // temp_folder.h: an empty folder for a test that works with files, deleted with the object.
-// Only one may exist at a time, since all in a process have the same path.
+// Only one may exist at a time, because every TempFolder of a process has the same path.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -15,7 +15,7 @@
 class TempFolder {
   public:
     TempFolder()
-        : folder_(std::filesystem::canonical(testing::TempDir()) /  // behind a link on a Mac
+        : folder_(std::filesystem::canonical(testing::TempDir()) /  // on a Mac it's behind a link
                   ("tavibrek_" + std::to_string(getpid()))) {
         std::filesystem::remove_all(folder_);
         std::filesystem::create_directories(folder_);

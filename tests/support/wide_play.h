@@ -1,4 +1,4 @@
-// wide_play.h: the test cartridge, played by a script, with a scene builder watching.
+// wide_play.h: plays a script on the test cartridge and builds the wide pictures of its frames.
 #pragma once
 
 #include <memory>

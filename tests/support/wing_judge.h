@@ -1,5 +1,6 @@
-// wing_judge.h: were the wings right? When the cartridge's camera gets there, compares each pixel
-// that a wing showed with the console's own background. For pictures without an art pack.
+// wing_judge.h: checks what the wings show. When the cartridge's camera reaches a place that a wing
+// has shown, the console's own background there must have the same colours. For pictures without an
+// art pack.
 #pragma once
 
 #include <array>
@@ -26,7 +27,7 @@ class WingJudge {
 
   private:
     struct Shown {
-        int x = -1;  // in the level; -1: nothing
+        int x = -1;  // in the level; -1: nothing to compare
         int y = 0;
         uint32_t rgb = 0;
         uint16_t word = 0;

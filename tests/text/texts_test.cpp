@@ -137,7 +137,7 @@ TEST_F(Texts, ChoosesTheSystemsLanguageUnlessThePlayerDid) {
 }
 
 TEST(TextsDeathTest, EnvironmentChoosesTheLanguageFirst) {
-    testing::GTEST_FLAG(death_test_style) = "threadsafe";  // it is read once in a process
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";  // TB_LANG is read once in a process
     const auto resolved_with = [](const char* language) {
         setenv("TB_LANG", language, 1);
         std::exit(int(tr::resolve({.automatic = false, .language = tr::lang::De})));
