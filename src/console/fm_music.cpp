@@ -45,7 +45,7 @@ constexpr uint8_t kKeyOn = 0x10;
 constexpr uint8_t kHiHat = 0x01;
 constexpr uint8_t kBassAndSnare = 0x18;
 
-// For debugging: plays one PSG channel alone, as FM, on the PSG, or only its sound effects.
+// For debugging: the one PSG channel to play, either as FM, on the PSG, or only its sound effects.
 struct Solo {
     std::optional<int> fm;
     std::optional<int> psg;

@@ -1,4 +1,4 @@
-// What the game object tells the HUD: the run timer, the rewind sign and the state of a match.
+// What game::Game tells the HUD: the run timer, the rewind sign and the state of a match.
 
 #include <cstdio>
 

@@ -1,4 +1,4 @@
-// The end of a stretch; the trial of a smaller scene and the re-check of the larger.
+// Judges the game's speed every five seconds, for the trial of a smaller scene and its re-check.
 
 #include "app/tuning/scale_trial.h"
 

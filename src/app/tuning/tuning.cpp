@@ -1,4 +1,4 @@
-// Hands the loop's measures to the trials and the diagnostics, and carries their decisions out.
+// Hands the loop's measurements to the trials (tuning.h) and to the diagnostics.
 
 #include <utility>
 

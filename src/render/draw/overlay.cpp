@@ -9,7 +9,7 @@ namespace render {
 
 namespace {
 
-constexpr float kAdvance = 9;        // font pixels from one character to the next
+constexpr float kAdvance = 9;        // font pixels that an ASCII character takes
 constexpr float kInset = 1.0f / 64;  // texels, so that no edge reads the next character's
 
 std::array<float, 4> channels(uint32_t rgba) {

@@ -1,4 +1,5 @@
-// At the boundary: the game loads the screen itself, and the early enemies replace its copies.
+// When the game reaches a screen's boundary, it loads the enemies itself. The enemies that were
+// loaded early then take the places of these copies.
 #include <algorithm>
 #include <optional>
 

@@ -1,4 +1,4 @@
-// Before the boundary: the game's loader runs early for the screen ahead.
+// Loads the next screen's enemies early, before the game reaches its boundary (see spawn.h).
 #include <algorithm>
 #include <cstdlib>
 #include <optional>

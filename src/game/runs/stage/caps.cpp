@@ -1,4 +1,5 @@
-// caps.cpp: where new ground ends beside the sky, it gets the block that ends ledges in the source.
+// caps.cpp: where new ground ends beside the sky, it gets the block that ends ledges in the source
+// level.
 #include "game/runs/stage/work.h"
 
 namespace game::solvane::maker {

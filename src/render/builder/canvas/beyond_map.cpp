@@ -153,7 +153,7 @@ class EndView {
         return columns;
     }
 
-    // The block that most of the columns show in this row.
+    // The commonest block of these columns in this row.
     Common find_common(Columns columns, int row) const {
         Common common;
         while (columns != 0) {

@@ -12,7 +12,7 @@ namespace render {
 // tiles are then the right ones.
 void learn_look(BuildContext& build, uint16_t look);
 
-// Also true of a look that the screen has never shown.
+// Also returns true for a look that the screen has never shown.
 bool has_its_tiles(const BuildContext& build, uint16_t look);
 
 }  // namespace render
