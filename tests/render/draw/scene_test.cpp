@@ -1,4 +1,4 @@
-// The scene shader against plain loops over hand-made canvases.
+// The scene shader on hand-made frames.
 #include "render/draw/scene.h"
 
 #include <algorithm>
@@ -303,7 +303,7 @@ TEST_P(SceneTest, KeepsDithersStill) {
     ArtPack::Backdrop moving{.layers = {sky, cloud, sea}};
 
     const auto frame = std::make_unique<Frame>();
-    frame->number = 1;  // everything has moved by one pixel
+    frame->number = 0;  // at phase 1, everything has moved by one pixel: dots would swap places
     frame->backdrop = &still;
     const Picture expected = draw(*frame, {});
     frame->backdrop = &moving;
