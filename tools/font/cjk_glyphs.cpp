@@ -1,7 +1,7 @@
-// cjk_glyphs: writes src/font/cjk_glyphs.cpp, the 12 x 12 glyphs of every Chinese, Japanese and
-// Korean character in the program's texts.
+// write_cjk_glyphs: writes src/font/cjk_glyphs.cpp, the 12 x 12 glyphs of every Chinese, Japanese
+// and Korean character in the program's texts.
 //
-//     cjk_glyphs FONT.pcf.gz TEXT_FOLDER OUTPUT.cpp
+//     write_cjk_glyphs FONT.pcf.gz TEXT_FOLDER OUTPUT.cpp
 //
 // `ninja cjk_glyphs` builds and runs it (see README.md). An ordinary build uses the file in the
 // repository and needs no font.
@@ -143,7 +143,7 @@ std::string utf8(uint32_t c) {
 
 int main(int argc, char** argv) {
     if (argc != 4) {
-        std::fprintf(stderr, "cjk_glyphs FONT.pcf.gz TEXT_FOLDER OUTPUT.cpp\n");
+        std::fprintf(stderr, "write_cjk_glyphs FONT.pcf.gz TEXT_FOLDER OUTPUT.cpp\n");
         return 2;
     }
     const PcfFont font(argv[1]);

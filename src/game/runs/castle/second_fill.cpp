@@ -84,7 +84,7 @@ std::vector<Thing> bat_spots(const Kit& kit, const Room& room, Thing bat) {
 }
 
 int top_of_leap(Thing frog) {
-    return std::max((frog.y - kLeapPx) / kBlockPx, 0);
+    return std::max((frog.y - kind::kLeapPixels) / kBlockPx, 0);
 }
 
 std::vector<Place> frog_floors(const Kit& kit, const Room& room, const PoolEntry& frog) {
