@@ -18,7 +18,7 @@ constexpr int kNameTableRowBytes = 64;
 
 enum Command : uint8_t { kReadVram, kWriteVram, kWriteRegister, kWriteCram };
 
-// TB_VRAM_WATCH=FIRST:LAST:FRAME prints every write to the VRAM addresses FIRST to LAST (in
+// TB_VRAM_WATCH=FIRST:LAST:FRAME prints the game's writes to the VRAM addresses FIRST to LAST (in
 // hexadecimal) from frame FRAME on.
 struct VramWatch {
     unsigned first = 0;

@@ -2,7 +2,7 @@
 //
 // The game reaches it through ports, and Machine::run_frame calls start_line() for each of the 262
 // lines. Afterwards `pixels` holds the console's own picture, and `record` holds what every line
-// showed. The picture that players see is built from the record.
+// showed. The remastered picture is built from the record.
 //
 // Left out on purpose: sprite zoom and the older text and graphics modes, which the game never
 // uses. A change in the middle of a line only shows from the next line on.

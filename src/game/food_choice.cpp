@@ -116,7 +116,7 @@ void Game::work_out_food() {
     food::Set shown;
     if (rom_food.valid && food_of(rom_food) != food_choice) {
         shown = other_food(rom_food, data_dir);
-        // The arena's fighters take colour 11 for themselves.
+        // In the arena, colour 11 is the grey of empty boats.
         if (arena.active) food::recolour_item(shown, 11, 9);
     }
     if (shown.valid) {

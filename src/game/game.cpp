@@ -324,7 +324,7 @@ void Game::mend_run_fall() {
         ram::at(machine, ram::kHeroFlags) |= 0x80;
 }
 
-// Tells the builder everything that it can't see in the machine.
+// Tells the builder about the match, the run and other things that it can't see in the machine.
 void Game::refresh_options() {
     options.arena = arena.active;
     options.arena_inks = {arena.glove_fill, arena.glove_edge};

@@ -1,5 +1,5 @@
-// Rewind: every frame stores a small image of the console. Stepping back restores an older image
-// and plays that frame again, since the images hold no picture.
+// Rewind: each frame of a running game stores a small image of the console. Stepping back restores
+// an older image and plays that frame again, since the images hold no picture.
 
 #include <algorithm>
 #include <cstddef>

@@ -1,6 +1,7 @@
 // rom.h: names for the places where the game's ROM image keeps its data, in the order of their
 // offsets. A damaged image may end before any of them, so whoever reads there checks the bounds.
-// The kLevel... tables start with level 0's entry; the comments beside them describe one entry.
+// Each kLevel... is where level 0's entry would be, though the first level is 1. The comment beside
+// it describes one entry.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// The whole program, started as a player starts it, with scripted input and a simulated clock.
+// The whole program, started as a player starts it, mostly with scripted input. Where it records,
+// its clock is simulated.
 
 #include "app/program.h"
 

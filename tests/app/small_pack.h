@@ -13,7 +13,7 @@ inline std::vector<uint8_t> small_pack() {
         for (const uint32_t word : words) append_u32(bytes, word);
     };
     constexpr uint32_t kColours = 64, kRows = 224;
-    add({1, 0, 0, 1});  // scale, palette, materials, tiles
+    add({1, 0, 0, 1});  // tiles, palette, materials, scale
     add({7, 0, 0, 1});  // a tile that no screen has
     for (int i = 0; i < 64; i++) add({0xFF000000});
     add({0xE0000000 | kColours});

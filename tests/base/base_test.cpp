@@ -148,7 +148,7 @@ TEST(SafeFile, WhatAKilledWriterLeftIsDropped) {
     EXPECT_EQ(folder.read_text("state"), "new");
 }
 
-// The expected sizes and their order are those that scipy.ndimage.label gives.
+// scipy.ndimage.label gives the same sizes in the same order, but doesn't tell the 2 from the ones.
 TEST(Regions, AreNumberedByTheirFirstCell) {
     GridMask mask(5, 4);
     mask.cells = {0, 0, 0, 1, 1,  //

@@ -52,8 +52,8 @@ Habits habits_of(const std::vector<uint8_t>& image) {
         habits.ends_sprite_table_early |= std::count(sprites, sprites + 64, kEndOfSprites) > 0;
         for (int i = 1; i < vram::name_table.size; i += 2)
             habits.has_tiles_in_front |= *vram_at(vram::name_table.first + i) & kInFront;
-        // The pond's surface is animated. The tiles that follow it in video memory shouldn't
-        // change.
+        // The pond's surface is animated in both images, so only the tiles that follow it in video
+        // memory count.
         const int after_pond = vram::pool.first + vram::pool.size;
         const std::vector<uint8_t> tiles(vram_at(after_pond), vram_at(vram::font.first));
         if (first_tiles.empty()) first_tiles = tiles;

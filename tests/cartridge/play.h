@@ -31,7 +31,7 @@ class Play {
     bool display_on() const { return machine->vdp.reg[1] & 0x40; }
     void run_to(uint64_t frame) { script_.run_to(*machine, frame); }
     void run_frame() { script_.run_frame(*machine); }
-    // The frame at which the mode byte becomes `mode`, or 0 when it doesn't before `last`.
+    // The frame at which the mode byte becomes `mode`, or 0 when it doesn't by frame `last`.
     uint64_t frame_of_mode(int mode, uint64_t last) {
         while (machine->frames < last) {
             run_frame();

@@ -28,7 +28,8 @@ struct CartridgeWalker::Game {
         return byte(ram::objects.first + slot * kObjectSize + field);
     }
 
-    // The kind of tile at a point of the picture: 0 to 7. 3 is deadly, 4 and above are solid.
+    // The kind of tile at a point of the picture: 0 to 7. 3 is deadly, a ladder or a door; 4 and
+    // above are solid.
     int kind(int x, int y) const {
         if (y < 0 || y >= kScreenHeight) return 0;
         const int row = (y + byte(ram::scroll_y.first)) / 8 % kNameTableRows;

@@ -1,8 +1,9 @@
 // From keys and gamepads to the game's pad bytes.
 //
 // With the default bindings a few more keys and buttons work too, as long as nothing else is bound
-// to them. A pad whose east button reads "A" has its face buttons the other way round: there a
-// binding keeps its label, not its place.
+// to them. Only kGetOff may share them, except on a gamepad in the arena. A pad whose east button
+// reads "A" has its face buttons the other way round: there a binding keeps its label, not its
+// place.
 
 #include <algorithm>
 #include <cstdlib>
@@ -120,7 +121,8 @@ bool App::pad_button_is(SDL_Gamepad* gamepad, int button, int slot, int player) 
     const int bound = settings.pad_buttons[player][slot];
     if (button == (binding_follows_label(gamepad, slot, player) ? relabelled(bound) : bound))
         return true;
-    // The right shoulder button switches the picture too, unless the player has bound it.
+    // If the left shoulder button switches the picture, so does the right one, unless it is bound
+    // to something other than kGetOff.
     return slot == kOriginal && button == SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER &&
            bound == SDL_GAMEPAD_BUTTON_LEFT_SHOULDER && pad_slot(player, button) < 0;
 }

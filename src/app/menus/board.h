@@ -1,4 +1,4 @@
-// board.h: what menus and HUD draw on: large, console-like pixels at a whole scale.
+// board.h: what menus and HUD draw on: large, console-like pixels.
 //
 // A board has its own pixels, `scale` window pixels each, so that texts, icons and boxes of one
 // page always fit together. page_board() gives the one that all pages share: 320 x 180 pixels in

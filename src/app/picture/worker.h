@@ -59,8 +59,9 @@ class PictureWorker {
         int restores = 0;
     };
 
-    // What one build reads, except the art packs and icons, which it shares with the main thread.
-    // `options.own16`, `options.food_tiles` and `message.letters` point to the copies in here.
+    // What one build reads, except for art, icons and the font, which it shares with the main
+    // thread. `options.own16`, `options.food_tiles` and `message.letters` point to the copies in
+    // here.
     struct Snapshot {
         sms::Machine machine;
         render::Options options;

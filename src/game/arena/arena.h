@@ -200,14 +200,15 @@ struct Arena : Rules, Match, Clocks, Terrain, Hazards, Looks {
     static const std::array<const char*, 9> kStageNames;
     static int stage_kind(int game_level);  // index into kStageNames; 0: never offered
     void seed_round(uint32_t round_seed);
-    // Gives all random numbers of a round: changing the order of the calls changes the round.
+    // Gives all random numbers of a round except the level maker's: changing the order of the calls
+    // changes the round.
     uint32_t rand();
     int rand_below(size_t limit) { return int(rand() % limit); }
     bool opponents(int a, int b) const { return a != b && !same_team(a, b); }
     int sides_with_lives() const;
     void sound(uint8_t id);  // dropped when four are waiting
-    // With `verbose` set, writes a line that begins with "arena f<frame>: ", or during a round's
-    // set-up with "arena: ".
+    // With `verbose` set, these write a line. log() begins it with "arena f<frame>: ", log_setup()
+    // with "arena: ".
     [[gnu::format(printf, 2, 3)]] void log(const char* format, ...) const;
     [[gnu::format(printf, 2, 3)]] void log_setup(const char* format, ...) const;
 

@@ -68,7 +68,7 @@ using TileMap = TileGrid<uint8_t>;  // not 0: the tile has the property
 // The name-table words of a block: top left, top right, bottom left, bottom right.
 using BlockWords = std::array<uint16_t, 4>;
 
-// The game keeps what a tile does in the top two bits of its word, which the video chip ignores.
+// The game keeps what a tile does in the top three bits of its word, which the video chip ignores.
 constexpr bool word_is_solid(uint16_t word) {
     return word >= 0x8000;
 }

@@ -1,5 +1,6 @@
 // Scales the picture with hard pixel edges: each output pixel takes the average of the texels that
-// it covers, so no row or column of the picture looks thicker than its neighbour.
+// it covers, so no row or column of the picture looks thicker than its neighbour. Where an output
+// pixel is more than two texels wide or high, it takes a plain linear sample instead.
 //
 // LARGER: the output is at least as wide and as high as the picture, as in nearly all windows.
 #include "levels.glsl"

@@ -4,8 +4,9 @@
 float darkest(vec3 c) { return min(c.r, min(c.g, c.b)); }
 float brightest(vec3 c) { return max(c.r, max(c.g, c.b)); }
 
-// Two colours that share a target pixel, because an edge of something in motion runs through it. Each is
-// put on the 16-bit levels before they are mixed: if the mixture were put on them, it would flicker.
+// Two colours that share a target pixel, because an edge of something in motion runs through it.
+// Each is put on the 16-bit levels before they are mixed: if the mixture were put on them, it would
+// flicker.
 struct Mixed {
     vec3 a;
     vec3 b;
@@ -87,8 +88,8 @@ vec3 vignetted(vec3 c, vec2 p) {
     index = clamp(index, 0.0, 6.0);
     vec3 low = level_colour(index);
     vec3 high = level_colour(index + 1.0);
-    // In some columns a darkened level is exactly at the threshold. Lowering that by a hair makes the
-    // level pass on every GPU.
+    // In some columns a darkened level is exactly at the threshold. Lowering that by a hair makes
+    // the level pass on every GPU.
     float threshold = coarse_threshold(hi_texel_at(p)) - 1.0 / 4096.0;
     vec3 up = vec3(greaterThan((dark - low) / (high - low), vec3(threshold)));
     return mix(low, high, up);

@@ -1,7 +1,8 @@
 // backdrop.h: the parallax scenery that takes the place of a level's plain background colour.
 //
 // A backdrop is a stack of wide pictures that scroll at their own speeds. They are made of pieces
-// of the game's own scenery, of gradients and of generated clouds. All seeds are fixed.
+// of the game's own scenery, of gradients, and of clouds and other things drawn by code. All seeds
+// are fixed.
 //
 //   backdrops.cpp   the table of all 27; adds their clouds and haze
 //   scenes.h        the layers of each

@@ -59,8 +59,8 @@ Mask largest_part(const Mask& mask) {
                    [&](int part) { return part == largest && part != GridRegions::kNone; });
 }
 
-// Counts whole runs of one colour: this looks at every dump, on the thread that all workers wait
-// for.
+// Counts whole runs of one colour: this looks at every dump of a level, on the thread that all
+// workers wait for.
 uint32_t most_frequent_rgb(const Img& picture) {
     std::map<uint32_t, int> counts;
     for (auto run = picture.cells.begin(); run != picture.cells.end();) {

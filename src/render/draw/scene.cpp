@@ -539,7 +539,7 @@ void Scene::set_backdrop_uniforms(const Look& look) {
     if (switches().motion_log) log_motion(frame_, look, scenery, drift, camera[0]);
 }
 
-// Frames since the weather began. The shader's floats need a small number, so the count starts
+// The weather's clock, in frames. The shader's floats need a small number, so the count starts
 // again after some hours, but not while the player would see the weather jump.
 float Scene::weather_time(float phase) {
     const int64_t number = frame_.number;

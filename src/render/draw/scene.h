@@ -35,7 +35,7 @@ class Scene {
     size_t take(const Frame& frame);
     void forget_backdrops() { scenery_.forget(); }
 
-    // Everything of the last frame but its pixels. Its backdrop pointers may be stale.
+    // What is kept of the last frame. Its backdrop pointers may be stale.
     const FrameInfo& frame() const { return frame_; }
     bool hi_canvas() const { return scale_ == 2; }
 

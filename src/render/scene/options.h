@@ -22,8 +22,9 @@ namespace render {
 inline constexpr int8_t kShake[10][2] = {{2, 2},  {-2, -1}, {2, -2}, {-1, 2}, {1, -1},
                                          {-1, 1}, {1, 0},   {0, 1},  {-1, 0}, {0, 0}};
 
-// Shaking of the screen in an arena match: the arena writes the offsets, the application the
-// player's setting, and game::Game copies all three into the options of every frame.
+// Shaking of the screen. The arena writes the offsets for its matches, and the application the
+// player's setting for the rest of the game. game::Game copies all three into every frame's
+// options.
 inline int g_shake_x = 0;
 inline int g_shake_y = 0;
 inline bool g_shake_on = true;
@@ -64,8 +65,8 @@ struct Options {
     bool hud = true;
     std::vector<Frame::Sprite> arena_sprites;
 
-    // In a match, for each sprite pattern: 8 x 8 codes that an art pack's picture is painted from
-    // (null: none). The codes stand for shades of the two inks, which are sprite colours.
+    // In a match, 8 x 8 codes for each sprite pattern (null: none), which is painted from them
+    // while an art pack is in use. They stand for shades of the two inks, which are sprite colours.
     std::array<const uint8_t*, 256> own16{};
     std::array<int32_t, 2> arena_inks{3, 6};
     // In a match, the pixels in a pattern's mask flash if their value is the pattern's key.

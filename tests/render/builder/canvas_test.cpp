@@ -971,7 +971,7 @@ TEST(Builder, RenewsItselfWhenThePackIsLoadedAgainInTheSamePlace) {
     }
 }
 
-// Art for all tiles and backdrops for all colours, damaged.
+// Art for most tiles and backdrops for the level's colours, damaged.
 void make_hostile(Level& level, std::mt19937& chance) {
     add_art_for_all(level.pack, level.pattern(0), chance);
     for (int i = 0; i < 40; i++) {

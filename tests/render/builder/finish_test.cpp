@@ -1,4 +1,4 @@
-// The last phases of a build: the tint, and the touch-ups of single screens.
+// Late phases of a build: the tint, and the touch-ups of single screens.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

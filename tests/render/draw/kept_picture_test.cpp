@@ -4,7 +4,7 @@
 
 namespace {
 
-// A device that can lose its uploads. Nothing else of it is used.
+// A device that can lose its uploads. Only its textures are used.
 class ForgetfulDevice : public gfx::Device {
   public:
     bool loses = false;

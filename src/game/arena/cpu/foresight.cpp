@@ -112,8 +112,8 @@ Harm guard_deadly(const Arena& arena, const Outlook& outlook, const Fighter& f, 
 
 // --- ways to continue ---
 
-// The pad is held for some frames. Then the fighter lets go, or it keeps the direction and makes
-// one full jump as soon as it stands.
+// The pad is held for some frames. As soon as the fighter stands after that, it lets go, or it
+// keeps the direction and makes one full jump.
 class PadSchedule {
   public:
     static constexpr int kLetGo = -1;

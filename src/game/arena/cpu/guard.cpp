@@ -1,6 +1,6 @@
-// The last word on a computer player's pad. footwork.cpp only probes a few tiles; the guard
-// simulates what a pad leads to (foresight.h), swaps a harmful one for a safer one, and keeps that
-// for a few frames. A fighter that it has to stop again and again must give up its goal.
+// The last word on a computer player's pad. footwork.cpp only checks roughly; the guard simulates
+// what a pad leads to (foresight.h), swaps a harmful one for a safer one, and keeps that for a few
+// frames. A fighter that it has to stop again and again must give up its goal.
 
 #include <cstdio>
 #include <utility>

@@ -1,5 +1,5 @@
 // Turns the match into sprites, twice: the arena's own list, which has them all and from which the
-// wide picture is built, and the console's sprite table with as many as it can show.
+// wide picture is built, and the console's sprite table with the first 63 that are on its screen.
 
 #include "game/arena/picture/patterns.h"
 #include "game/arena/picture/pen.h"

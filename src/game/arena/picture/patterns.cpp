@@ -133,8 +133,8 @@ TilePixels outlined(const Glyph& glyph, int ink, int outline) {
     return pixels;
 }
 
-// Ten digits and a ball. They are never seen: the crown, the bubble and the left glove are loaded
-// over them.
+// Ten digits and a ball. Unless no_mirror_glove is set, they are never seen: the crown, the bubble
+// and the left glove are loaded over them.
 void load_glyphs(const Arena& arena, sms::Vdp& vdp) {
     constexpr int kDigits = 10;
     constexpr Glyph kBall = {0x00, 0x18, 0x3C, 0x3C, 0x18, 0x00, 0x00, 0x00};

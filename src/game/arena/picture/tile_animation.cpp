@@ -1,5 +1,5 @@
-// The game animates water, lava and the like with one of five routines, chosen by the level. The
-// game's code doesn't run during a match, so this file does the routines' work.
+// The game animates water, lava and the like with one of five routines, chosen by the level. They
+// don't run during a match, so this file does their work.
 
 #include "game/arena/arena.h"
 #include "game_data/levels.h"

@@ -72,7 +72,7 @@ inline void count_down(int& timer) {
     if (timer > 0) timer--;
 }
 
-// Takes a frame off the timer; true when that was its last.
+// Takes a frame off the timer; true when that was its last, or if none was left.
 inline bool runs_out(int& timer) {
     return timer-- <= 1;
 }

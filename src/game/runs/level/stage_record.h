@@ -68,7 +68,7 @@ struct Stage {
     std::vector<uint8_t> blocks;  // 12 rows of cell_stride / 2
     int cell_stride = 0;
     int has_cells = 0;
-    int ground_top = 160;                  // pixels; in a water arena the surface
+    int ground_top = 160;                  // pixels: the y at which a boat rides
     std::array<uint16_t, 4> sky_tiles{};   // name-table words, as BlockTiles
     std::array<uint16_t, 4> tiles_56{};    // block::kPoolBody
     std::array<uint16_t, 4> tiles_e4{};    // block::kCrusherStem
@@ -82,7 +82,7 @@ struct Stage {
     int trapdoor_row = 0;
     int button_row = -1;
     int button_col = -1;
-    Flow flow;  // of the finished map
+    Flow flow;  // as mend_arena_flow() measured it; later steps still change the map
 
     bool operator==(const Stage&) const = default;
 };

@@ -203,7 +203,8 @@ void place_boxes(Work& work, const Materials& materials) {
     }
 }
 
-// Takes out blocks over a single free row, where nobody fits. Returns whether it has taken any out.
+// Takes out blocks over a single free row, where a fighter would have to crawl. Returns whether it
+// has taken any out.
 bool remove_low_roofs(Work& work) {
     bool removed = false;
     for (int row = 3; row < kScreenRows; row++) {

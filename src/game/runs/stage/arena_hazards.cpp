@@ -1,5 +1,5 @@
-// arena_hazards.cpp: the dangers of an arena. Here they are only blocks: the match finds them by
-// their numbers and brings them to life.
+// arena_hazards.cpp: the dangers of an arena. All but the trapdoor are only blocks here: the match
+// finds them by their numbers and brings them to life.
 #include <algorithm>
 #include <cstdlib>
 

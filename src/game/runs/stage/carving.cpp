@@ -1,6 +1,6 @@
-// carving.cpp: makes sure that the hero can cross a land stage. Round after round it asks the reach
-// map where he is stopped, and takes blocks away there: at a dead end, over a hole that he can't
-// get out of, or over a step that a low roof keeps him from jumping.
+// carving.cpp: clears the hero's way across a land stage. Round after round it asks the reach map
+// where he is stopped, and takes blocks away there: at a dead end, over a hole that he can't get
+// out of, or over a step that a low roof keeps him from jumping.
 #include <algorithm>
 
 #include "game/runs/stage/work.h"
@@ -155,7 +155,8 @@ class Carver {
     Work& work_;
     const Switches& switches_;
     int round_ = 0;
-    bool by_force_ = false;  // a dead end didn't give way: decorations no longer protect blocks
+    // A dead end didn't give way: from now on, decorations don't protect the blocks at dead ends.
+    bool by_force_ = false;
     Cell low_step_{-1, -1};  // the step handled last; the next two say how far its window has grown
     int wider_ = 0;
     int higher_ = 0;

@@ -150,8 +150,8 @@ int row_within_reach(Work& work, const Decoration& decoration, int left) {
     return std::max(ground - decoration.height() - 2 - work.stream.below(2), 0);
 }
 
-// Tries to place a decoration somewhere in the `span` columns from `x` on, but not in the same row
-// as the previous one.
+// Tries to place a decoration somewhere in the `span` columns from `x` on. One without a bag avoids
+// the row of the previous one.
 void try_sky_decoration(Work& work, int x, int span, int& last_row) {
     constexpr int kRows = 4;
     const Decoration& decoration = work.stream.pick(work.source.sky_decorations);

@@ -65,7 +65,7 @@ int choose_brick(Work& work) {
     return kNoBlock;
 }
 
-// The place_...() functions return how many columns they have filled: 0 if they placed nothing, or
+// The place_...() functions return by how many columns to move on: 0 if they placed nothing, or
 // only a bag in the air.
 class Dresser {
   public:
@@ -124,7 +124,7 @@ class Dresser {
         return width;
     }
 
-    // If a figure doesn't fit, most of its rolls go to one further down.
+    // A low roll whose figure doesn't fit goes to one further down.
     int place_figure(int roll) {
         const bool boxes = source_.has_boxes;
         const bool fort = work_.plan.style == kFort;

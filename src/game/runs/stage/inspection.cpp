@@ -1,4 +1,4 @@
-// inspection.cpp: counts and describes what is still wrong after the mending, for the record and
+// inspection.cpp: counts and describes what is still wrong after settling.cpp, for the record and
 // for people who work on the maker. It changes nothing in the stage.
 #include <algorithm>
 #include <cstdlib>

@@ -37,7 +37,8 @@ struct Pillar {
     std::vector<Dweller> dwellers;
 };
 
-// Where the source's last screen begins. Only canopy_rows() looks at the first and last screens.
+// Where the source's last screen begins. Pillars are taken only from the screens between the first
+// and this one.
 int middle_end(const Source& source) {
     return source.width() - kScreenColumns;
 }

@@ -58,8 +58,8 @@ std::optional<Thing> settled(const Work& work, int screen, Thing thing) {
     return cramped ? std::nullopt : std::optional(thing);
 }
 
-// Fills a hole with the lava or water of one of the source's pits. Returns false if that pit has
-// none.
+// Fills a hole with the lava, water or stakes of one of the source's pits. Returns false if that
+// pit has none.
 bool flood_hole(Work& work, int col) {
     const Source& source = work.source;
     if (source.pits.empty()) return false;

@@ -28,8 +28,8 @@ struct Body {
     }
 };
 
-// Whether the thing has to stand on something. A land stage's last screen is copied from the
-// source, so its things are left as they are.
+// Whether the thing has to stand on something. On a land stage's last screen none has to, since the
+// screen is copied from the source.
 bool needs_footing(const Work& work, int screen, Thing thing);
 
 bool is_weed_in_pool(const Work& work, int screen, Thing thing);

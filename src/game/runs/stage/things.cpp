@@ -1,8 +1,9 @@
 // things.cpp: fills the enemy lists, screen by screen.
 //
-// Each screen gets things from the source level (in water, from all three water levels), chosen at
-// random, and more of them in later stages. A chosen thing tries many columns before another kind
-// has its turn. Otherwise the kinds that are easy to place would crowd out the others.
+// Each screen but the first and the last gets things from the source level (in water, from all
+// three water levels), chosen at random, and more of them in later stages. A chosen thing tries
+// many columns before another kind has its turn. Otherwise the kinds that are easy to place would
+// crowd out the others.
 #include <algorithm>
 #include <cstdlib>
 #include <span>

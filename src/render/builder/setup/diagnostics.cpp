@@ -1,4 +1,4 @@
-// What the set-up phase prints for developers, each line under its own switch.
+// Most of what the set-up phase prints for developers, each line under its own switch.
 
 #include <atomic>
 #include <cstdio>

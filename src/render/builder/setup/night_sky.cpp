@@ -46,7 +46,7 @@ Layer layer_of(Picture picture, int y, float parallax, uint32_t flags) {
     return layer;
 }
 
-// Each band begins with some rows of checkerboard.
+// The two lower bands begin with some rows of checkerboard.
 uint32_t sky_colour(GridPoint p) {
     constexpr int kDitheredRows = 4;
     const auto reached = [&](int top) {

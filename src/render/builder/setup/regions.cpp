@@ -1,5 +1,5 @@
 // Finds patches that have the sky's colour but aren't sky: in the title's pictures and, with
-// shop_window_old, in the shop. Only their shape gives them away: they are small, or enclosed.
+// shop_window_old, in the shop. Their shape gives them away: they are small, or enclosed.
 
 #include "base/regions.h"
 

@@ -1,4 +1,4 @@
-// Three entries borrow a level's backdrop, moved and retouched so that the title's words stand out.
+// Three entries borrow a level's backdrop, moved or retouched so that the title's words stand out.
 
 #include "render/builder/setup/title_backdrops.h"
 

@@ -1,5 +1,5 @@
-// Turns the console's sprite table into a list, and undoes two habits of the game. It hides some
-// sprites behind the foreground or in the background's own colour, where remastered art would
+// Turns the console's sprite table into a list, and allows for two habits of the game. It hides
+// some sprites behind the foreground or in the background's own colour, where remastered art would
 // reveal them. In a crowd it leaves out some in turn, because the console draws only 8 on a line.
 
 #include <algorithm>
@@ -74,8 +74,9 @@ void show(BuildContext& build, const Sprite& sprite) {
     build.learned.entities.unseen_tile[sprite.pattern] = false;
 }
 
-// A sprite in the background's colour is kept if it is part of a visible figure. Any other is meant
-// to be hidden, unless no sprite is visible at all: then the colours may just have faded.
+// A hidden sprite is kept if it is part of a visible figure. Any other is left out. If it has the
+// background's colour, its pattern is kept out of the wings too, unless no sprite is visible at
+// all: then the colours may just have faded.
 void keep_parts_of_figures(BuildContext& build, const std::vector<Sprite>& unseen) {
     const std::vector<Sprite>& sprites = build.frame.sprites;
     for (const Sprite& part : unseen) {
