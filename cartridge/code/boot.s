@@ -29,7 +29,8 @@
         ld      l, a
         ret
 
-        at      0x001B, jump_if_bit_7           ; if A has bit 7 set: jump_by_table for its low four bits
+        at      0x001B, jump_if_bit_7           ; if A has bit 7 set: jump_by_table
+                                                ; for its low four bits
         bit     7, a
         ret     z
         and     0x0F
@@ -135,7 +136,8 @@
         push    ix
         push    iy
         in      a, (VDP_CONTROL)                ; acknowledges the interrupt
-        in      a, (PAD_2)                      ; bit 4 falls when the console's reset button goes down
+        in      a, (PAD_2)                      ; bit 4 falls when the console's
+                                                ; reset button goes down
         ld      hl, last_port_dd
         ld      c, (hl)
         ld      (hl), a
@@ -225,7 +227,8 @@
         jp      nz, 2b
         ret
 
-        at      0x0159, copy_name_table_entries ; B low bytes from HL, each followed by entry_high_byte
+        at      0x0159, copy_name_table_entries ; B low bytes from HL, each
+                                                ; followed by entry_high_byte
         rst     0x08
         ld      a, (entry_high_byte)
         ld      c, VDP_DATA

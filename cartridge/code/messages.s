@@ -1,6 +1,6 @@
 ; messages.s: the texts of the message box; ending.s has the story's. A line has at most 21 letters,
-; "/" begins the next one. The font has the ASCII characters from space to "Z", so no lower-case letters.
-; If you change a text here, change its translations too: src/text/game_wordings.cpp.
+; "/" begins the next one. The font has the ASCII characters from space to "Z", so no lower-case
+; letters. If you change a text here, change its translations too: src/text/game_wordings.cpp.
         .include "macros.inc"
         .include "texts.inc"
 

@@ -17,7 +17,7 @@ constexpr size_t kFirstSpriteTile = 0x100;
 struct TileLoad {
     size_t first_tile = 0;  // in video memory
     std::vector<Tile> tiles;
-    bool plain = false;  // not packed: takes twice the room, loads in an eighth of the time
+    bool plain = false;  // not packed: takes twice the room, loads in a sixth of the time
 };
 
 class Assembly {

@@ -302,8 +302,8 @@ void write_lists(const std::vector<Level>& levels, Assembly& out) {
     }
 }
 
-// The tables of screens and the screens themselves. Equal screens are stored once: the game treats
-// screens with the same address as one room.
+// The tables of screens and the screens themselves. Equal screens are stored once: the castle maker
+// treats screens with the same address as one room.
 class ScreenTables {
   public:
     ScreenTables(const Level& level, Assembly& out) : level_(level), out_(out) {

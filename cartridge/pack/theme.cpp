@@ -270,8 +270,8 @@ Theme read_theme(const std::filesystem::path& path, const Pictures& pictures) {
         else
             throw mistake(line, "what is " + line.word(0) + "?");
     }
-    // Bags and the like have one number whatever is behind them, so the theme's sky is painted into
-    // them here. All other blocks get a new number for each picture behind them.
+    // Except in water, bags and the like have one number whatever is behind them, so the theme's
+    // sky is painted into them here.
     for (size_t number = 1; number < kFirstOwnNumber; number++) {
         if (theme.used[number])
             theme.blocks[number] = theme.composed(theme.blocks[number], theme.blocks[kSkyBlock]);
