@@ -1,5 +1,6 @@
-# Fails if a file in SOURCES includes a header of a layer that its own layer doesn't use, or if game_data/
-# names an address twice. PLAN is a file, written by layers.cmake, that says which layer uses which.
+# Fails if a file in SOURCES includes a header of a layer that its own layer doesn't use, or if
+# game_data/ram.h or rom.h names an address twice. PLAN is a file, written by layers.cmake, that
+# says which layer uses which.
 cmake_minimum_required(VERSION 3.25)
 include(${CMAKE_CURRENT_LIST_DIR}/layers.cmake)
 include(${PLAN})

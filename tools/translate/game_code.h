@@ -1,6 +1,6 @@
 // game_code.h: finds the code in a ROM image and cuts it into blocks and routines.
 //
-// It follows the code from its known entries along every jump, call and jump table. Code that it
+// It follows the code from its known entries along jumps, calls and jump tables. Code that it
 // doesn't find is interpreted, so the game still runs correctly. Data that it takes for code does
 // no harm: its blocks are never run.
 #pragma once

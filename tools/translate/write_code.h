@@ -1,7 +1,7 @@
 // write_code.h: writes the game's code as C++ text.
 //
-// Instructions become the same text in blocks and in routines. A routine connects its blocks with
-// jumps, and asks between them whether it may continue.
+// All instructions but calls become the same text in blocks and in routines. A routine connects its
+// blocks with jumps, and asks between them whether it may continue.
 #pragma once
 
 #include <cstdint>
