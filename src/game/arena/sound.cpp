@@ -80,8 +80,11 @@ bool stop_noise(sms::Machine& machine, const std::array<uint8_t, 2>& kept_channe
     if (!(noise & kPlays)) return false;
     noise = 0;
     ram::at(machine, ram::kSoundInUse) = 0;
-    ram::at(machine, music_channel(2)) = kept_channels[0] & ~kMuted;
-    ram::at(machine, music_channel(3)) = kept_channels[1] & ~kMuted;
+    for (int i = 0; i < 2; i++) {
+        uint8_t& channel = ram::at(machine, music_channel(2 + i));
+        if (kept_channels[i] & kPlays) channel = kept_channels[i];
+        channel &= ~kMuted;
+    }
     ram::at(machine, effect_channel(1)) &= ~kMuted;
     machine.psg.write(kThirdToneOff);
     machine.psg.write(kNoiseOff);

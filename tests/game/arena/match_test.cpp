@@ -14,6 +14,7 @@
 #include "game/runs/level/stage_record.h"
 #include "game/runs/stage/stage_maker.h"
 #include "game_data/levels.h"
+#include "game_data/ram.h"
 #include "game_data/rom.h"
 #include "support/damage.h"
 #include "support/playing.h"
@@ -163,6 +164,45 @@ TEST(Match, TheShowersNoiseCanBeStopped) {
     ASSERT_TRUE(game->arena.shower_state.sounding);
     for (int i = 0; i < 10; i++) play();
     EXPECT_TRUE(stop_noise(game->machine, {}));
+}
+
+// A fighter loses its last life so many frames after a shower begins. Returns how many frames later
+// the music is asked for again.
+int lose_a_life_at_a_shower(Game& game, int frames) {
+    Arena& arena = game.arena;
+    arena.stage = 8;
+    EXPECT_TRUE(game.start_arena(3, kPeople, nullptr));
+    EXPECT_GE(arena.shower_first, 0) << "no shower here";
+    while (arena.countdown > 0) game.frame(0, 0, false);
+    int music_returns = 0;
+    for (int frame = -100; frame < 300; frame++) {
+        if (frame == 0) arena.shower_state.timer = 1;
+        if (frame == frames) {
+            arena.fighters[3].lives = 1;
+            arena.ko(3, kNobody);
+        }
+        game.frame(0, 0, false);
+        music_returns += arena.music_pending;
+    }
+    return music_returns;
+}
+
+// The tune of a last life lost ends the music, which starts again after it. A shower's noise mutes
+// two of the music's channels, and starts again with the music.
+TEST(Match, AllTheMusicAndNoNoiseIsLeftAfterATuneAndAShower) {
+    constexpr int kNoiseLasts = 175;
+    const auto game = arena_game();
+    const int tune_lasts = lose_a_life_at_a_shower(*game, 0);
+    const int ends_together = kNoiseLasts - tune_lasts;
+    for (const int frames : {-tune_lasts / 2, kNoiseLasts - tune_lasts / 2, ends_together - 1,
+                             ends_together, ends_together + 1}) {
+        SCOPED_TRACE(frames);
+        lose_a_life_at_a_shower(*game, frames);
+        for (int i = 0; i < 4; i++) {
+            EXPECT_TRUE(ram::at(game->machine, ram::kMusicChannels + 32 * i) & 0x80) << i;
+        }
+        EXPECT_FALSE(stop_noise(game->machine, {})) << "the noise goes on";
+    }
 }
 
 TEST(Match, TakesTheChosenStageAndRepeatsFromItsSeed) {
